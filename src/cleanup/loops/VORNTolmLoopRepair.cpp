@@ -84,13 +84,11 @@ bool VORNTolmFaceLoopRepair::splitFaceForPeripheryLoops() {
         auto const goesRound = [](ps_polygon const& each) { return each.turns_u() || each.turns_v(); };
         Regions const regions = std::ranges::any_of(polygons, goesRound) ? detail::regions(detail::chain(face_->loop()))
                                                                          : nestedRegions(polygons);
-        if (regions.size() < 2) detail::fail();
         detail::set_parts(face_, regions.front());
         for (std::size_t i = 1; i < regions.size(); ++i) {
             made.add(ko_split_off_face(face_, multiFaceBody_));
             detail::set_parts(made[made.count() - 1], regions[i]);
         }
-        detail::touch(face_);
         requireSound(face_);
         for (FACE* const face : made) requireSound(face);
     });

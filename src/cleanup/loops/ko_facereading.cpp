@@ -31,7 +31,7 @@ std::vector<Flags> guesses(std::vector<ps_polygon> const& polygons, bool isWhole
     Flags isPeriphery;
     std::vector<std::size_t> rings;
     for (std::size_t i = 0; i < polygons.size(); ++i) {
-        isPeriphery.push_back(!goesRound(polygons[i]) && polygons[i].signed_area() > 0.0);
+        isPeriphery.push_back(polygons[i].signed_area() > 0.0); // none has one that goes round
         if (goesRound(polygons[i])) rings.push_back(i);
     }
     std::vector<Flags> found;
@@ -50,24 +50,22 @@ std::vector<Flags> guesses(std::vector<ps_polygon> const& polygons, bool isWhole
     detail::nesting const nesting = ko_nesting_of(polygons);
     if (!nesting.undecided.empty()) return {};
     auto const outermost = std::ranges::count(nesting.depth, 0);
-    if (outermost == 1 && (!isWhole || std::ranges::max(nesting.depth) < 2)) {
+    if (outermost == 1) {
         found.push_back(isPeriphery);
         for (std::size_t i = 0; i < polygons.size(); ++i) {
             bool const isHole = nesting.depth[i] % 2 == 1;
             found[0][i] = isPeriphery[i] == isHole;
         }
     }
-    if (isWhole && outermost == std::ssize(polygons)) found.push_back(isPeriphery); // holes in the whole surface
+    if (isWhole) found.push_back(isPeriphery); // holes in the whole surface
     return found;
 }
 
-// Turns the face to ask, and back.
+// Turns the loops to ask, and back.
 bool wouldBeSound(FACE* face, std::vector<LOOP*> const& loops, Flags const& isOdd) {
-    bool const turnsFace = 2 * std::ranges::count(isOdd, true) > std::ssize(isOdd);
     auto const turn = [&] {
         for (std::size_t i = 0; i < loops.size(); ++i)
-            if (isOdd[i] != turnsFace) reverse_loop(loops[i]);
-        if (turnsFace) face->set_sense(!face->sense());
+            if (isOdd[i]) reverse_loop(loops[i]);
     };
     int counts[5];
     turn();
@@ -101,10 +99,9 @@ Ko_FaceReading::Ko_FaceReading(FACE* face, std::vector<LOOP*> const& loops) : is
     isSound = sound != found.end();
     // With an island in a hole, it is still to be split: then how its loops nest tells.
     if (isSound || (!isWhole && found.size() == 1)) isOdd = isSound ? *sound : found[0];
-    if (!isSound || !isWhole || !std::ranges::all_of(polygons, goesRound)) return;
     Flags opposite = isOdd;
     opposite.flip();
-    isOpen = fits(opposite);
+    isOpen = isSound && fits(opposite);
 }
 
 int Ko_FaceReading::faults() const {

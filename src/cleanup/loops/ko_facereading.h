@@ -12,7 +12,7 @@ struct Ko_FaceReading {
     bool              isOpen  = false;                         // seen from the other side, they bound the rest of the surface: as good a face
     int               bareTip = 0;                             // 1: it closes over the tip of a cone, a corner that nobody named, 2: far off
 
-    Ko_FaceReading(FACE* face, std::vector<LOOP*> const& loops);   // turns the face to find out, and back
+    Ko_FaceReading(FACE* face, std::vector<LOOP*> const& loops);   // turns its loops to find out, and back
     explicit Ko_FaceReading(std::size_t loops) : isOdd(loops), isSound(false) {}   // nothing can be read
 
     int faults() const;                                        // one unsound face outweighs all else that two others can have

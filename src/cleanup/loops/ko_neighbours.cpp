@@ -18,7 +18,7 @@
 
 COEDGE* ko_other_side(COEDGE const* coedge) {
     COEDGE* const other = coedge->partner();
-    return other && other != coedge && other->partner() == coedge && other->loop() ? other : nullptr;
+    return other && other->partner() == coedge && other->loop() ? other : nullptr;
 }
 
 int ko_fit(LOOP const* loop) {
@@ -54,8 +54,8 @@ int ko_side_of_seam(ps_polygon const& polygon) {
     QEBpar_vec const periods = polygon.periods();
     bool const isRound = detail::covers_turn(polygon.box().u_range(), periods.du) ||
                          detail::covers_turn(polygon.box().v_range(), periods.dv);
-    if (!isRound || polygon.turns_u() || polygon.turns_v()) return 0;
-    return polygon.signed_area() < 0.0 ? -1 : 1;
+    double const area = isRound ? polygon.signed_area() : 0.0; // none has one that goes round
+    return area < 0.0 ? -1 : area > 0.0;
 }
 
 bool ko_is_bound(FACE* face) {
@@ -104,13 +104,13 @@ private:
         if (inside_) return farAway_;
         inside_.emplace(faces);
         QEBvector const beyond = box.high() - box.low() + QEBvector(1, 1.1, 1.2);
-        point_containment opposite = point_unknown;
+        point_containment opposite = point_inside; // a ray that fails tells nothing either
+        farAway_ = point_outside;
         error_trap([&] {
             opposite = inside_->side_of(box.low() - beyond);
             farAway_ = inside_->side_of(box.high() + beyond);
         });
-        if (farAway_ == point_unknown || farAway_ != opposite)
-            farAway_ = detail::enclosed_volume(faces, 0.01) < 0.0 ? point_inside : point_outside;
+        if (farAway_ != opposite) farAway_ = detail::enclosed_volume(faces, 0.01) < 0.0 ? point_inside : point_outside;
         return farAway_;
     }
 
@@ -135,8 +135,8 @@ std::vector<Piece> piecesOf(LUMP* lump) {
                 auto const beside = other ? place.find(other->loop()->face()) : place.end();
                 if (beside != place.end()) joined.join(i, beside->second);
                 // Where two pieces touch, four meet; a wall inside one makes three.
-                bool const closes = other ? beside != place.end() && other->sense() != coedge->sense()
-                                          : detail::ring(coedge->edge()).size() % 2 == 0;
+                bool const closes =
+                    other ? other->sense() != coedge->sense() : detail::ring(coedge->edge()).size() % 2 == 0;
                 if (!closes) isOpen[i] = true;
             }
     std::vector<Piece> pieces;

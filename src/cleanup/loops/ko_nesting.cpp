@@ -65,10 +65,8 @@ std::vector<EDGE*> linesAcross(ps_polygon const& outer, ps_polygon const& inner,
     for (double const share : {0.23, 0.77}) {
         if (side != point_unknown) break;
         QEBpar_box const box = inner.box();
-        QEBpar_pos const at =
-            detail::home_of({box.u_range().interpolate(share), box.v_range().interpolate(share)}, inner.surf());
-        lines.push_back(select.select(at.u, true));
-        lines.push_back(select.select(at.v, false));
+        lines.push_back(select.select(box.u_range().interpolate(share), true));
+        lines.push_back(select.select(box.v_range().interpolate(share), false));
     }
     std::erase(lines, nullptr);
     return lines;

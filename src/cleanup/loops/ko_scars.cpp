@@ -1,6 +1,7 @@
 #include "cleanup/loops/ko_scars.h"
 
 #include <algorithm>
+#include <cmath>
 #include <initializer_list>
 #include <iterator>
 #include <limits>
@@ -49,10 +50,16 @@ bool isToldTwice(LOOP const* loop) {
     return isBack;
 }
 
+// Once the loops that run the wrong way are turned.
+bool isBound(FACE* face) {
+    bool isSound = false; // as little as a face that can't be read
+    error_trap([&] { isSound = Ko_FaceReading(face, detail::chain(face->loop())).isSound; });
+    return isSound;
+}
+
 } // namespace
 
 bool ko_is_scar(LOOP const* loop) {
-    if (!loop->start()) return false;
     for (COEDGE const* const side : detail::on_ring(loop)) {
         COEDGE const* const other = ko_other_side(side);
         if (!other || other->loop()->face() != loop->face()) return isToldTwice(loop);
@@ -64,14 +71,10 @@ bool ko_remove_scars(FACE* face) {
     std::vector<LOOP*> scars = detail::chain(face->loop());
     std::size_t const count = scars.size();
     std::erase_if(scars, [](LOOP* loop) { return !ko_is_scar(loop); });
-    if (scars.empty() || scars.size() == count) return false;
     int counts[5];
-    if (api_check_face_loops(face, counts).ok()) return false;
-    return ko_keep_if([&] {
-        for (LOOP* const scar : scars) scar->lose(); // vertices that others use stay with them
-        return Ko_FaceReading(face, detail::chain(face->loop()))
-            .isSound; // once those that run the wrong way are turned
-    });
+    if (scars.empty() || scars.size() == count || api_check_face_loops(face, counts).ok()) return false;
+    for (LOOP* const scar : scars) scar->lose(); // vertices that others use stay with them
+    return true;
 }
 
 namespace {
@@ -81,50 +84,61 @@ bool isOff(surface const& ground, EDGE const* edge) {
     return ground.eval_position(ground.param(middle)).distance_to_point(middle) > QEBresfit;
 }
 
-bool join(FACE* face, FACE* rest, EDGE* between) {
+bool join(FACE* face, FACE* rest, COEDGE const* border) {
     return ko_keep_if([&] {
+        if (border->sense() == border->partner()->sense()) reverse_loops(rest);
         std::vector<LOOP*> loops = detail::chain(face->loop());
         std::ranges::copy(detail::chain(rest->loop()), std::back_inserter(loops));
         detail::set_parts(rest, {});
         detail::set_parts(face, loops);
-        detail::drop_edge(between);
+        detail::drop_edge(border->edge());
         detail::detach_face(rest);
         rest->lose();
-        return Ko_FaceReading(face, detail::chain(face->loop())).isSound;
+        return isBound(face);
     });
+}
+
+// Both ends of a wall may seem to lead round twice, and the wall to be as sound as before.
+bool goesRoundTwice(LOOP* loop) {
+    ps_polygon const polygon(loop);
+    QEBpar_vec const periods = polygon.periods();
+    auto const isTwice = [](QEBinterval const& way, double period) {
+        return period > 0.0 && way.length() > 1.5 * period;
+    };
+    return isTwice(polygon.box().u_range(), periods.du) || isTwice(polygon.box().v_range(), periods.dv);
 }
 
 } // namespace
 
-bool ko_close_arcs(FACE* face) {
-    std::vector<EDGE*> arcs;
+void ko_close_arcs(FACE* face) {
+    auto const seemsRound = [](COEDGE const* side) {
+        return side->start() != side->end() &&
+               side->start_position().distance_to_point(side->end_position()) <= QEBresabs;
+    };
+    std::vector<COEDGE*> arcs;
     for (LOOP* const loop : detail::chain(face->loop()))
-        for (COEDGE* const side : detail::ring(loop)) {
-            EDGE* const edge = side->edge();
-            if (!ko_has_two_ways(edge) || edge->start() == edge->end() || std::ranges::count(arcs, edge) > 0) continue;
-            if (edge->start_position().distance_to_point(edge->end_position()) <= QEBresabs) arcs.push_back(edge);
+        std::ranges::copy_if(detail::ring(loop), std::back_inserter(arcs), seemsRound);
+    if (arcs.empty() || (isBound(face) && std::ranges::none_of(detail::chain(face->loop()), goesRoundTwice))) return;
+    ko_keep_if([&] {
+        for (COEDGE* const arc : arcs) {
+            if (!seemsRound(arc)) continue;     // of two between the same ends, the other one does lead round
+            arc->edge()->set_geometry(nullptr); // else it counts as long, and what is narrower would go, too
+            detail::collapse(arc->edge());
         }
-    int counts[5];
-    if (arcs.empty() || api_check_face_loops(face, counts).ok()) return false;
-    return ko_keep_if([&] {
-        for (EDGE* const arc : arcs) // of two between the same ends, the other one leads all the way
-            if (!arc->dead() && arc->start() != arc->end() && !detail::collapse(arc)) return false;
-        return !face->dead() && Ko_FaceReading(face, detail::chain(face->loop())).isSound;
+        return !face->dead() && isBound(face);
     });
 }
 
-bool ko_join_halves(FACE* face) {
+void ko_join_halves(FACE* face) {
     surface const* const ground = detail::surface_of(face);
-    int counts[5];
-    if (!ground || !is_cylinder(ground) || api_check_face_loops(face, counts).ok()) return false;
+    if (!ground || !is_cylinder(ground) || isBound(face)) return;
     for (LOOP* const loop : detail::chain(face->loop()))
         for (COEDGE* const side : detail::ring(loop)) {
             COEDGE const* const other = ko_other_side(side);
             FACE* const rest = other ? other->loop()->face() : face;
-            if (rest == face || !is_straight(detail::shape_of(side->edge())) || !isOff(*ground, side->edge())) continue;
             surface const* const beside = detail::surface_of(rest);
-            bool const goesOn = beside && *beside == *ground && rest->sense() == face->sense();
-            if (goesOn && join(face, rest, side->edge())) return true;
+            if (rest == face || !beside || !(*beside == *ground)) continue;
+            if (is_straight(detail::shape_of(side->edge())) && isOff(*ground, side->edge()) && join(face, rest, side))
+                return;
         }
-    return false;
 }

@@ -64,8 +64,7 @@ void ko_add_seams(Ko_BodyTag* body) {
     for (Ko_FaceTag* const tag : body->getFaces()) {
         FACE* const face = tag->getDef();
         surface const* const ground = detail::surface_of(face);
-        if (!ground || is_plane(ground) || tag->getNumberOfLoops() < 2 || tag->getNumberOfLoops() > limit) continue;
-        if (!SoundLoops(face).isBand()) continue;
+        if (!ground || tag->getNumberOfLoops() > limit || !SoundLoops(face).isBand()) continue;
         std::vector<LOOP*> rings;
         for (LOOP* const loop : detail::chain(face->loop()))
             if (get_loop_type(loop) > 2) rings.push_back(loop); // neither periphery nor hole

@@ -19,6 +19,7 @@
 #include "platform/kernel/modelling/pcurves.h"
 #include "platform/kernel/modelling/splitting.h"
 #include "platform/kernel/modelling/tracks.h"
+#include "platform/kernel/runtime/test_plan.h"
 #include "tests/cleanup/repair_steps.h"
 #include "tests/support/body_variants.h"
 #include "tests/support/broken_bodies.h"
@@ -381,6 +382,79 @@ TEST(LoopRepair, FacesOfOneSheetAgree) {
         loopRepair.run(body);
         EXPECT_EQ(flawsOf(body), "");
         EXPECT_TRUE(share == 2 || text_of(body) == sound);
+    }
+}
+
+TEST(LoopRepair, AFaceIsLeftAsSoonAsItIsSound) {
+    for (bool const isSound :
+         {false, true}) { // one that is looks against its neighbours, which is none of its business
+        BODY* const body = make_cube();
+        std::string text = text_of(body);
+        FACE* const face = first_face(body);
+        if (isSound) {
+            api_reverse_face(face);
+            text = text_of(body);
+        } else {
+            face->set_sense(!face->sense());
+        }
+        EXPECT_TRUE(VORNTolmFaceLoopRepair(face, true).FixLoops());
+        EXPECT_EQ(text_of(body), text);
+    }
+}
+
+// They have boxes of their own, and no vertex names more edges than before.
+TEST(LoopRepair, PartsKeepNothingOfTheWhole) {
+    BODY* const sheet = sheetOf({{0, 0, 2}, {3, 0, 3}});
+    EXPECT_NEAR(boxOf(sheet).second.x, 6, 1e-3);
+    loopRepair.run(sheet);
+    EXPECT_NEAR(boxOf(sheet).second.x, 2, 1e-3);
+
+    BODY* const fork = make_plate({{0, 0}, {9, 0}, {9, 9}, {6, 9}, {6, 3}, {3, 3}, {3, 9}, {0, 9}}, 2);
+    std::vector<FACE*> ends;
+    for (FACE* const face : facesOf(fork))
+        if (boxOf(face).first.y == 9) ends.push_back(face);
+    COEDGE* const side = make_joined(ends[0], ends[1])->loop()->start();
+    for (EDGE* const edge : detail::edges_at(side->start())) side->start()->add_edge(edge);
+    ASSERT_TRUE(side->start()->edge(1));
+    loopRepair.run(fork);
+    EXPECT_FALSE(side->start()->edge(1));
+}
+
+// A part that found no body would be lost.
+TEST(LoopRepair, AFaceStaysWholeUnlessAllItsPartsFindBodies) {
+    BODY* const body = sheetOf({{0, 0, 2}, {3, 0, 3}, {7, 0, 1}});
+    std::string const told = text_of(body);
+    kernel_test_plan plan;
+    plan.fail("api_unhook_face", 1, 2);
+    VORNTolmBodyLoopRepair repair(body);
+    repair.FixLoops();
+    EXPECT_EQ(repair.GetNewBodies().count(), 0);
+    EXPECT_EQ(text_of(body), told);
+}
+
+// A loop that runs back over itself bounds no face of its own.
+TEST(LoopRepair, AFaceIsOnlySplitIntoSoundOnes) {
+    std::vector<QEBposition> const square{{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}},
+        line{{5, 0, 0}, {6, 0, 0}, {7, 0, 0}, {6, 0, 0}};
+    for (auto const& outlines : {std::vector{square, line}, {line, square}}) {
+        std::vector<std::vector<detail::loop_side>> loops;
+        std::vector<EDGE*> edges;
+        for (std::vector<QEBposition> const& corners : outlines) {
+            std::vector<VERTEX*> ends;
+            for (QEBposition const& corner : corners) ends.push_back(vertex_at(corner));
+            loops.emplace_back();
+            for (int i = 0; i < 4; ++i) {
+                edges.push_back(line_between(ends[i], ends[(i + 1) % 4]));
+                loops.back().push_back({edges.back(), 0});
+            }
+        }
+        BODY* const body = make_body({make_face(plane({0, 0, 0}, QEBunit_vector(0, 0, 1)), loops)});
+        settle_ends(edges);
+        std::string const told = text_of(body);
+        VORNTolmBodyLoopRepair repair(body);
+        repair.FixLoops();
+        EXPECT_EQ(repair.GetNewBodies().count(), 0);
+        EXPECT_EQ(text_of(body), told);
     }
 }
 

@@ -8,6 +8,8 @@
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
 #include "platform/kernel/runtime/test_plan.h"
+#include "tests/cleanup/loops/outlines.h"
+#include "tests/support/broken_bodies.h"
 #include "tests/support/grounds.h"
 #include "tests/support/sample_bodies.h"
 #include "tests/support/shaping.h"
@@ -63,6 +65,80 @@ TEST(LoopContainment, TellsLoopsThatMeetByWhatTheyShare) {
                     ASSERT_EQ(text_of(face), text);
                 }
             }
+}
+
+// Lines across them have to agree, and a loop that winds past the first ones needs more of them.
+TEST(LoopContainment, TellsLoopsThatCrossByLinesAcrossThem) {
+    using Outline = std::vector<QEBpar_pos>;
+    struct {
+        surface const& ground;
+        Outline first, second;
+        Ko_LoopContainment::Containment answer;
+    } const cases[] = {
+        {tube, // 14 % of the second one lie in the first
+         {{-0.1, 4.06}, {1.9, 4.06}, {1.9, 4.42}, {0.4, 4.42}, {0.4, 5.14}, {1.9, 5.14}, {1.9, 5.5}, {-0.1, 5.5}},
+         {{1.46, 3.8}, {1.8, 3.8}, {1.8, 4.06}, {1.545, 4.06}, {1.545, 4.58}, {1.8, 4.58}, {1.8, 4.84}, {1.46, 4.84}},
+         Ko_LoopContainment::Undecided},
+        {tube, // 4 %
+         {{-0.92, 2.06},
+          {0.12, 2.06},
+          {0.12, 2.51},
+          {-0.66, 2.51},
+          {-0.66, 3.41},
+          {0.12, 3.41},
+          {0.12, 3.86},
+          {-0.92, 3.86}},
+         {{-1.3, 2.9},
+          {-0.9, 2.9},
+          {-0.9, 3.105},
+          {-1.2, 3.105},
+          {-1.2, 3.515},
+          {-0.9, 3.515},
+          {-0.9, 3.72},
+          {-1.3, 3.72}},
+         Ko_LoopContainment::Undecided},
+        {tube, // 1 %, which a corner has
+         {{-0.52, 1.38}, {1.36, 1.38}, {1.36, 2.2}, {-0.52, 2.2}},
+         {{1.244, 0.9028}, {2.664, 0.9028}, {2.664, 1.4628}, {1.244, 1.4628}},
+         Ko_LoopContainment::Undecided},
+        {flat, // 6 %
+         {{-0.24, 4.76}, {0.08, 5.2}, {-0.24, 5.64}, {-0.56, 5.2}},
+         {{-0.636, 4.7428}, {-0.216, 4.8228}, {-0.496, 4.9828}},
+         Ko_LoopContainment::Undecided},
+        {flat, // 0.3 %
+         {{0.66, -0.28}, {1.42, 0.32}, {0.66, 0.92}, {-0.1, 0.32}},
+         {{0.76, -0.88}, {1, -0.62}, {0.84, -0.1}},
+         Ko_LoopContainment::Apart},
+        {flat, // 0.2 %, and the lines miss one of them
+         {{-0.02, 3.58},
+          {1.16, 3.58},
+          {1.16, 4.025},
+          {0.275, 4.025},
+          {0.275, 4.915},
+          {1.16, 4.915},
+          {1.16, 5.36},
+          {-0.02, 5.36}},
+         {{-0.07, 5.22}, {0.36, 5.92}, {-0.07, 6.62}, {-0.5, 5.92}},
+         Ko_LoopContainment::Apart},
+        {flat, // a hair lies outside, and a line leads through a corner
+         {{-1, -1}, {0.23, -2}, {0.9999, -1}, {0.9999, 2}, {-1, 2}},
+         {{0, 0}, {1, 0}, {1, 1}, {0, 1}},
+         Ko_LoopContainment::SecondInFirst},
+    };
+    for (auto const& [ground, first, second, answer] : cases) {
+        SCOPED_TRACE(testing::Message() << "from " << first[0].u);
+        FACE* const face = make_outlines(ground, {first, second});
+        EXPECT_EQ(Ko_PeripheryOrHoleLoopContainment(face->loop(), face->loop()->next()).classify(), answer);
+    }
+}
+
+// Lines along the tube's rims cross its seam alone, which bounds nothing.
+TEST(LoopContainment, AHoleMayReachOverTheRimOfATube) {
+    QEBpar_box const whole(QEBinterval(0, 3), QEBinterval(0, 2 * std::numbers::pi));
+    FACE* const face = first_face(make_sheet(tube, whole));
+    make_joined(face, make_squares(tube, {{-0.01, 2, 1, true}}));
+    EXPECT_EQ(Ko_PeripheryOrHoleLoopContainment(face->loop(), face->loop()->next()).classify(),
+              Ko_LoopContainment::SecondInFirst);
 }
 
 TEST(ReplaceBySurfInt, LendsEachEdgeOneCurve) {

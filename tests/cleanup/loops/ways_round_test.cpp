@@ -1,0 +1,109 @@
+#include "cleanup/loops/ko_waysround.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "cleanup/loops/ko_settlesenses.h"
+#include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/splitting.h"
+#include "platform/kernel/modelling/tracks.h"
+#include "tests/cleanup/repair_steps.h"
+#include "tests/support/grounds.h"
+#include "tests/support/shaping.h"
+
+namespace {
+
+// Round walls in two halves, as many sources have them.
+BODY* halved(BODY* body) {
+    for (FACE* const face : facesOf(body)) {
+        surface const& ground = *detail::surface_of(face);
+        QEBpar_box box;
+        if (is_plane(&ground) || !sg_get_face_par_box(face, box)) continue;
+        bool const isU = ground.closed_u() && !ground.closed_v();
+        sg_split_face_at_parameter(face, isU, (isU ? box.u_range() : box.v_range()).mid_pt());
+    }
+    return body;
+}
+
+// Some curves end where their arcs do.
+void endCurves(BODY* body) {
+    for (ENTITY* const each : edgesOf(body)) {
+        auto* const edge = static_cast<EDGE*>(each);
+        if (!is_ellipse(detail::shape_of(edge)) || edge->start() == edge->end()) continue;
+        QEBinterval const range = edge->param_range(), stretch = detail::curve_range(edge);
+        edge->set_geometry(make_curve(*detail::shape_of(edge)));
+        edge->geometry()->change_equation()->limit(stretch);
+        edge->set_param_range(range);
+    }
+}
+
+// A wall between two flat rings would be as good the other way round.
+bool isBesideFlatRing(EDGE const* edge) {
+    return std::ranges::any_of(detail::ring(edge), [](COEDGE const* side) {
+        return is_plane(detail::surface_of(side)) && detail::chain(side->loop()->face()->loop()).size() > 1 &&
+               detail::ring(side->loop()).size() == 2;
+    });
+}
+
+TEST(WaysRound, AnArcThatLeadsTheWrongWayIsTurnedBack) {
+    for (real_part const& part : real_parts()) {
+        int const count = edgesOf(halved(part.make())).count();
+        for (int i = 0; i < count; ++i) {
+            SCOPED_TRACE(testing::Message() << part.name << ", edge " << i);
+            BODY* const body = halved(part.make());
+            ENTITY_LIST const edges = edgesOf(body);
+            auto* const edge = static_cast<EDGE*>(edges[i]);
+            if (!is_ellipse(detail::shape_of(edge)) || edge->start() == edge->end() || isBesideFlatRing(edge)) continue;
+            ko_turn_round(edge);
+            endCurves(body);
+            ENTITY_LIST faces;
+            api_get_faces(body, faces);
+            ko_settle_senses(faces);
+            EXPECT_EQ(flawsOf(body), "");
+            EXPECT_NEAR(areaOf(body), part.area, 1e-4 * part.area);
+        }
+    }
+}
+
+EDGE* arcBetween(VERTEX* from, VERTEX* to, QEBposition const& centre, bool isLeft) {
+    QEBvector const radius = from->geometry()->coords() - centre;
+    return new EDGE(from, to, make_curve(ellipse(centre, isLeft ? up : -up, radius, 1.0)), 0);
+}
+
+// Round a circle of 5, each loop begins at the right and leads on over the left.
+TEST(WaysRound, OnlyHalfACircleOrMoreRunsBackOverWhatFollowsIt) {
+    QEBposition const middle(0, 0, 0);
+    VERTEX *const right = vertex_at({5, 0, 0}), *const above = vertex_at({0, 5, 0}),
+                  *const left = vertex_at({-5, 0, 0}), *const corner = vertex_at({-3, 4, 0}),
+                  *const inside = vertex_at({-1, 0, 0}), *const far = vertex_at({-9, 0, 0});
+    struct {
+        char const* name;
+        std::vector<EDGE*> edges;
+        bool runsBack;
+    } const cases[] = {
+        {"half a circle, and back over a part of it",
+         {arcBetween(right, left, middle, true), arcBetween(left, corner, middle, false), line_between(corner, right)},
+         true},
+        {"half a circle, and back inside it",
+         {arcBetween(right, left, middle, true), arcBetween(left, inside, {-3, 0, 0}, false),
+          line_between(inside, right)},
+         false},
+        {"less than half a circle",
+         {arcBetween(right, corner, middle, true), arcBetween(corner, above, middle, false),
+          line_between(above, right)},
+         false},
+        {"line",
+         {line_between(right, far), line_between(far, left), line_between(left, above), line_between(above, right)},
+         false},
+        {"slit", {arcBetween(right, left, middle, true), arcBetween(left, right, middle, false)}, false},
+    };
+    for (auto const& [name, edges, runsBack] : cases) {
+        std::vector<detail::loop_side> sides;
+        for (EDGE* const edge : edges) sides.push_back({edge, 0});
+        make_face(flat, {sides});
+        EXPECT_EQ(ko_runs_back(edges[0]), runsBack) << name;
+    }
+}
+
+} // namespace
