@@ -99,7 +99,7 @@ private:
         std::size_t sense; // the loops follow
         Ko_FaceReading reading;
         bool isTurned = false;
-        bool isUnsure = false; // a band, and the other one between its rims is as good
+        bool isUnsure = false; // a band or a part of a ball, and the rest between its rims is as good
         Flags isReversed{};
 
         std::size_t loop(std::size_t i) const { return sense + 1 + i; }
@@ -370,7 +370,7 @@ private:
         for (auto const& [part, each] : told) {
             if (part > 0.0) ask();
             if (!unknown.contains(each)) continue;
-            each->isUnsure = each->loops.size() > 1;
+            each->isUnsure = each->loops.size() > 1 || hasPoles(*each);
             know(*each);
         }
         ask();
@@ -427,12 +427,11 @@ private:
     }
 
     // Either it looks the wrong way with its loops, or these are at fault alone, and it shows the rest of its surface.
-    // A bend is rather less than half of its ring; a ball may be a knob or a dimple, and stays.
+    // Few faces are more than half of theirs. Half a ball may be a knob or a dimple, and stays.
     static void answerAlone(Face& each) {
-        if (detail::singular_lines(*detail::surface_of(each.face)).empty())
-            each.isTurned = partShown(each) > halfShown;
-        else
-            each.isReversed.assign(each.loops.size(), false);
+        double const part = partShown(each);
+        each.isTurned = part > halfShown;
+        if (!each.isTurned && part > 1.0 - halfShown && hasPoles(each)) each.isReversed.assign(each.loops.size(), false);
     }
 
     void turn() {
@@ -452,8 +451,9 @@ private:
     // A face that alone looks the wrong way on a ring may show the other part of it instead: its seam says where it is,
     // and that may be what was told wrongly. A real solid tells, as two halves that coincide enclose nothing. Else it
     // shows the smaller part, if that is much smaller, as of bends and fillets. Where the face is folded back over its
-    // neighbours now, the other half of the ring will do, too: so end rounded walls. Without a seam it only turns if
-    // the solid asks for it, and not for a larger one that is inside out as a whole.
+    // neighbours now, the other half of the ring will do, too: so end rounded walls. Without a seam, and on a ball, it
+    // only turns if the solid asks for it, and not for a larger one that is inside out as a whole, nor for more of the
+    // ball.
     void settleRings() {
         ENTITY_LIST turned;
         struct Enclosed {
@@ -462,8 +462,9 @@ private:
         };
         std::unordered_map<SHELL const*, Enclosed> enclosed;
         for (Face& each : faces_) {
-            bool const isTurnedAlone = each.isTurned && std::ranges::count(each.isReversed, true) == 0;
-            if ((!isTurnedAlone && !each.isUnsure) || !isOnRing(each)) continue;
+            if (!detail::is_whole(*detail::surface_of(each.face))) continue;
+            bool const isBall = hasPoles(each);
+            bool const isTurnedAlone = !isBall && each.isTurned && std::ranges::count(each.isReversed, true) == 0;
             EDGE* const seam = isTurnedAlone ? seamOf(each) : nullptr;
             SHELL* const shell = each.face->shell();
             if (!shell || !(seam || (each.isUnsure && shell->is_closed()))) continue;
@@ -488,7 +489,7 @@ private:
                 auto const [otherArea, other] = measure();
                 double const otherVolume = volume - own + other; // each as exact as it was measured
                 bool const isSolid = volume > 0.01 * std::abs(own), isOtherSolid = otherVolume > 0.01 * std::abs(other);
-                if (!seam && otherVolume > -volume) return false;
+                if (!seam && (otherVolume > -volume || (isBall && otherArea > 0.98 * area))) return false;
                 if (isSolid != isOtherSolid ? isSolid : !seam || otherArea >= share * area) return false;
                 volume = otherVolume;
                 return true;
@@ -498,9 +499,8 @@ private:
         ko_renew_traces(turned);
     }
 
-    static bool isOnRing(Face const& each) {
-        surface const& ground = *detail::surface_of(each.face);
-        return detail::is_whole(ground) && detail::singular_lines(ground).empty();
+    static bool hasPoles(Face const& each) {
+        return !detail::singular_lines(*detail::surface_of(each.face)).empty();
     }
 
     static bool isFolded(Face const& each) {
