@@ -5,6 +5,7 @@
 
 #include "cleanup/loops/ko_neighbours.h"
 #include "cleanup/loops/ko_nesting.h"
+#include "platform/kernel/geometry/quadric.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
@@ -21,6 +22,11 @@ bool goesRound(ps_polygon const& polygon) { return polygon.turns_u() || polygon.
 // The only loop goes round, and the cone closes over its tip, however far off.
 bool hasBareTip(surface const& ground, std::vector<LOOP*> const& loops) {
     return is_cone(&ground) && !is_cylinder(&ground) && loops.size() == 1 && goesRound(ps_polygon(loops[0]));
+}
+
+// A tube that meets its axis ends there in two tips, corners like a cone's.
+bool hasTwoTips(surface const& ground) {
+    return is_torus(&ground) && static_cast<torus const&>(ground).apex_dist() > QEBresabs;
 }
 
 // Which loops may be the odd ones, the likeliest guess first.
@@ -82,6 +88,10 @@ Ko_FaceReading::Ko_FaceReading(FACE* face, std::vector<LOOP*> const& loops) : is
     }
     std::vector<ps_polygon> const polygons(loops.begin(), loops.end());
     if (isWhole && loops.size() == 1 && !goesRound(polygons[0]) && polygons[0].signed_area() != 0.0) {
+        if (hasTwoTips(*ground)) { // which the rest of it would have, without a name
+            isOdd[0] = polygons[0].signed_area() < 0.0;
+            return;
+        }
         int const side = ko_side_of_seam(polygons[0]);
         isOdd[0] = side < 0;
         isOpen = side == 0;
