@@ -78,6 +78,11 @@ public:
     // A turned wall that begins with a rim is left with this alone.
     void forgetSeam() { (*this)[(*this)[wall_].loops[0]].coedges.resize(1); }
 
+    void standOn(Id const& ground, bool sameSense) { // the wall, in place of its swept or turned surface
+        (*this)[wall_].surface = ground;
+        (*this)[wall_].sameSense = sameSense;
+    }
+
     // The profile lies on the ground, and the wall over it is 4 high. Its surface counts in steps.
     void raise(std::function<Id(double height)> const& profile, double from, double to, double step = 2) {
         auto const at = GeometryReader(geometry).curve(profile(0));
@@ -193,6 +198,37 @@ TEST_F(ProfiledBodiesTest, TurnedOnesEndAtTheirAxisAndRims) {
         SCOPED_TRACE(row.name);
         arrives([&](ProfiledBody& source) { source.turn(row.profile(source.geometry), row.from, row.to); },
                 row.isExact);
+    }
+}
+
+// Sources' cones go on beyond their apex, and tubes through their axis. There the tube's own normal is the other one.
+TEST_F(ProfiledBodiesTest, TurnedOnesMayStandOnTheSecondPartOfTheirSurface) {
+    double const half = std::atan(0.75);
+    Id (*const slant)(ScriptedSource&) = [](ScriptedSource& source) {
+        return source.curve(VORN3DCurveLine, {3, 0, 0, -0.6, 0, 0.8});
+    };
+    Id (*const bulge)(ScriptedSource&) = [](ScriptedSource& source) {
+        return source.curve(VORN3DCurveCircle, {3, -1, 0, 0, 1, 0, 0, 0, -1, 0});
+    };
+    struct {
+        char const* name;
+        Id (*profile)(ScriptedSource&);
+        double from, to;
+        VORNSurfaceType type;
+        std::vector<double> numbers;
+        bool sameSense;
+    } const rows[] = {
+        {"cone told from beyond", slant, 0, 2, VORNSurfaceCone, {3, half, -0.6, 0, 0, 8, 1, 0, 0, 0, 0, 1}, true},
+        {"cone told from its apex", slant, 0, 2, VORNSurfaceCone, {0, half, -0.6, 0, 0, 4, 1, 0, 0, 0, 0, 1}, true},
+        {"barrel", bulge, -0.4, 0.3, VORNSurfaceTorus, {1, 3, 0, 0, 0, 1, 0, 0, 0, 0, 1}, false},
+    };
+    for (auto const& row : rows) {
+        SCOPED_TRACE(row.name);
+        auto const shape = [&](ProfiledBody& source) {
+            source.turn(row.profile(source.geometry), row.from, row.to);
+            source.standOn(source.geometry.surface(row.type, row.numbers), row.sameSense);
+        };
+        arrives(shape, true, {Told::Nothing});
     }
 }
 

@@ -37,6 +37,9 @@
 //   B-spline    those of the net, poles u outer                                                 du x dv
 //   offset      the standard ones of the base; the distance runs along the base's own normal    that of the base
 //
+// Cones go on beyond their apex, and tubes that reach their axis go on behind it, where their natural normal points into
+// them. The border of a face says which part is meant.
+//
 // `major`, and a torus's uOrigin, are of length one: radii are multiplied by them. The parameters of lines and planes count
 // in lengths of `direction` and `uVector`. Of the other vectors that stand for a direction, the length doesn't matter.
 //

@@ -5,6 +5,7 @@
 
 #include "cleanup/loops/ko_neighbours.h"
 #include "cleanup/loops/ko_nesting.h"
+#include "platform/kernel/geometry/quadric.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/loops.h"
@@ -24,6 +25,11 @@ int bareTipOf(surface const& ground, std::vector<LOOP*> const& loops) {
     if (!is_cone(&ground) || is_cylinder(&ground) || loops.size() != 1 || !goesRound(ps_polygon(loops[0]))) return 0;
     cone const& shape = static_cast<cone const&>(ground);
     return std::abs(shape.sine) < 0.1 * std::abs(shape.cosine) ? 2 : 1;
+}
+
+// A tube that meets its axis ends there in two tips, corners like a cone's.
+bool hasTwoTips(surface const& ground) {
+    return is_torus(&ground) && static_cast<torus const&>(ground).apex_dist() > QEBresabs;
 }
 
 // Which loops may be the odd ones, the likeliest guess first.
@@ -88,6 +94,10 @@ Ko_FaceReading::Ko_FaceReading(FACE* face, std::vector<LOOP*> const& loops) : is
     }
     std::vector<ps_polygon> const polygons(loops.begin(), loops.end());
     if (isWhole && loops.size() == 1 && !goesRound(polygons[0]) && polygons[0].signed_area() != 0.0) {
+        if (hasTwoTips(*ground)) { // which the rest of it would have, without a name
+            isOdd[0] = polygons[0].signed_area() < 0.0;
+            return;
+        }
         int const side = ko_side_of_seam(polygons[0]);
         isOdd[0] = side < 0;
         isOpen = side == 0;

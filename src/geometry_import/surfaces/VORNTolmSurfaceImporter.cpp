@@ -1,6 +1,8 @@
 #include "geometry_import/surfaces/VORNTolmSurfaceImporter.h"
 
+#include <algorithm>
 #include <cmath>
+#include <numbers>
 #include <utility>
 
 #include "foundation/conversions.h"
@@ -19,6 +21,25 @@ namespace {
 
 // For the end of a chain of maps: the parameters as they are, each times a factor.
 Gk_BiLinMap stretching(double u, double v) { return {{{u, 0.0}, true}, {{v, 0.0}, false}}; }
+
+// Some surfaces of sources come twice: cones beyond their apex, and rings whose tube reaches over the axis, inside
+// themselves. The kernel's are one part: the first, unless the whole border of the face lies on the second alone.
+// `gaps` tells how far off the two are, by the distance from the axis and the height along it.
+template <class Gaps>
+bool liesOnSecond(std::vector<QEBposition> const& border, QEBposition const& root, QEBunit_vector const& axis,
+                  Gaps const& gaps) {
+    double near = 0.0;
+    for (QEBposition const& place : border) near = std::max(near, 1e-3 * place.distance_to_point(root));
+    bool isApart = false;
+    for (QEBposition const& place : border) {
+        QEBvector const way = place - root;
+        double const height = dot(way, axis), across = (way - height * axis).len();
+        auto const [first, second] = gaps(across, height);
+        if (!(std::abs(second) <= near)) return false;
+        isApart = isApart || std::abs(first) > 10.0 * near;
+    }
+    return isApart;
+}
 
 } // namespace
 
@@ -160,12 +181,22 @@ QEBIResult VORNTolmSurfaceImporter::CreateCone(bool cylinder) {
     if (!(answer == VORN_S_OK)) return answer;
 
     VORNPoint3D center = movedPoint(base), along = movedVector(axis).Normalize();
-    if (!cylinder && std::abs(movedLength(radius)) < QEBresfit && std::abs(sineTerm) > QEBresnor) {
+    if (!cylinder && std::abs(sineTerm) > QEBresnor) {
+        double const slope = std::cos(halfAngle) / sineTerm; // heights by radii, against the axis
+        QEBposition const apex = Ko_Pt3(center + along * movedLength(radius * slope));
+        bool const isBeyond = liesOnSecond(m_places, apex, Ko_Vec3(along), [&](double across, double height) {
+            return std::pair(height + across * slope, height - across * slope);
+        });
         // A base at the apex has no direction from which to count v: the ring of radius 1 takes its place.
-        double const up = (1.0 - radius) / sineTerm;
-        center = center - along * movedLength(up * std::cos(halfAngle));
-        radius = 1.0;
-        m_map.compose({{{1.0, -up}, true}, {{1.0, 0.0}, false}}, false);
+        double ring = std::abs(movedLength(radius)) < QEBresfit ? 1.0 : radius;
+        if (isBeyond) ring = -ring;
+        if (ring != radius) {
+            double const up = (ring - radius) / sineTerm;
+            center = center - along * movedLength(up * std::cos(halfAngle));
+            radius = ring;
+            m_map.compose({{{1.0, -up}, true}, {{1.0, 0.0}, false}}, false);
+        }
+        if (isBeyond) sineTerm = -sineTerm; // on the way up, the ring gets smaller where it grew
     }
     VORNPoint3D const majorAxis = movedVector(major) * radius;
     double const majorLength = majorAxis.Length(), minorLength = VORNPoint3D::VectorProduct(along, majorAxis).Length();
@@ -201,9 +232,21 @@ QEBIResult VORNTolmSurfaceImporter::CreateTorus() {
     VORNPoint3D spoke = movedVector(uOrigin);
     if (majorRadius < 0.0) spoke.Negate();
     double const ring = std::abs(majorRadius) * spoke.Length();
+    double const tube = movedLength(minorRadius);
     constexpr int lemon = 3;
+    if (kind != lemon && ring < std::abs(tube)) {
+        auto const off = [&](double across, double height) { return std::hypot(across, height) - std::abs(tube); };
+        if (liesOnSecond(m_places, Ko_Pt3(movedPoint(center)), Ko_Vec3(movedVector(axis).Normalize()),
+                         [&](double across, double height) {
+                             return std::pair(off(across - ring, height), off(across + ring, height));
+                         })) {
+            kind = lemon;
+            spoke.Negate();
+            m_map.compose({{{1.0, 0.0}, true}, {{-1.0, std::numbers::pi}, false}}, false);
+        }
+    }
     auto made = std::make_unique<torus>(Ko_Pt3(movedPoint(center)), Ko_Pt3(movedVector(axis)),
-                                        kind == lemon ? -ring : ring, movedLength(minorRadius), Ko_Pt3(spoke));
+                                        kind == lemon ? -ring : ring, tube, Ko_Pt3(spoke));
     m_surface = made.release();
     m_mirrored = Mirrored::U;
     if (!m_map.isForward()) m_forward = !m_forward; // of tori, the source's sense speaks for its own parameters

@@ -49,6 +49,15 @@ bool dependsOnFace(int type) {
     return type == VORNSurfaceSpun || type == VORNSurfaceSwept || type == VORNSurfaceOffset;
 }
 
+// Surfaces that a source has twice, beyond their apex: the border of their face says which part is meant.
+bool comesTwice(VORNIdentifier const& surfaceId, int type, VORNGeometryExporter& geometry) {
+    if (type != VORNSurfaceTorus) return type == VORNSurfaceCone;
+    double ring = 0.0, tube = 0.0, center[3], uOrigin[3], axis[3];
+    int kind = 0;
+    return geometry.GetTorus(surfaceId, ring, tube, kind, center, uOrigin, axis) == VORN_S_OK &&
+           std::abs(ring) < std::abs(tube);
+}
+
 // What a source tells of a face's surface. The span is the dearest question by far: a source may have to follow all
 // edges of the face for it.
 struct SourceFace {
@@ -177,7 +186,7 @@ bool Ko_FaceTag::addSurface(VORNIdentifier const& source, VORNBRepExporter* expo
                                      VORNTolmSurfaceImporter::RepairDefault);
     if (!own.isTrimmed)
         importer.StandAlone();
-    else if (!own.span && dependsOnFace(own.type))
+    else if ((!own.span && dependsOnFace(own.type)) || comesTwice(own.surfaceId, own.type, *geometry))
         importer.ReachTo(bordersOf(source, own.surfaceId, *exporter, *geometry, morph));
     std::unique_ptr<surface> imported;
     if (importer.CreateSurface() == VORN_S_OK) imported.reset(importer.GetSurface());

@@ -151,6 +151,23 @@ TEST(SettleSenses, AFaceAloneFollowsThoseBesideIt) {
     }
 }
 
+// The rest of it would have both tips, corners that nobody named.
+TEST(SettleSenses, APatchOnATubeThatMeetsItsAxisStaysOne) {
+    for (double const ring : {1.0, -1.0}) {
+        SCOPED_TRACE(ring);
+        torus const tube({0, 0, 0}, {0, 0, 1}, ring, 3);
+        BODY* const body = make_sheet(tube, QEBpar_box(QEBinterval(1, 2), QEBinterval(-0.5, 0.5)));
+        std::string const sound = text_of(body);
+        settle(body);
+        EXPECT_EQ(text_of(body), sound);
+        double const area = areaOf(body);
+        turn(first_face(body));
+        settle(body);
+        EXPECT_EQ(flawsOf(body), "");
+        EXPECT_NEAR(areaOf(body), area, 1e-6);
+    }
+}
+
 // Three strips in a ring, of which the last is told the other way round.
 TEST(SettleSenses, ATwistedBandStays) {
     BODY* const body = make_polyhedron({{0, 0, 0}, {0, 0, 1}, {4, 0, 0}, {4, 0, 1}, {2, 3, 0}, {2, 3, 1}},
