@@ -2,11 +2,13 @@
 
 #include "model/ko_bodytag.h"
 #include "platform/connector/option_doc.h"
+#include "platform/framework/base/events.h"
 #include "platform/framework/base/option_names.h"
 #include "platform/framework/documents/links.h"
 #include "platform/kernel/entities/collection.h"
 #include "platform/kernel/modelling/copying.h"
 #include "platform/kernel/modelling/editing.h"
+#include "platform/kernel/runtime/test_plan.h"
 #include "tests/body_export/exported.h"
 
 TEST(ExporterPreparationTest, ADocumentIsPreparedOnce) {
@@ -30,6 +32,18 @@ TEST(ExporterPreparationTest, BodiesGoOutWhereTheyStand) {
         EXPECT_NEAR(point[i], 6 + 2 * i, 1e-9);
         EXPECT_NEAR(low[i], point[i], 1e-5);
     }
+}
+
+TEST(ExporterPreparationTest, AnEntityThatNoBodyCanBeMadeOfIsNamed) {
+    FACE* const face = loose_face();
+    decorate({face}, {.name = "flap"});
+    kernel_test_plan plan;
+    plan.fail("api_mk_by_faces");
+    VORNEventRecorder const heard;
+    Exported const source({face, make_cube()});
+    auto const warnings = heard.GetEvents<VORNWarningEvent>();
+    ASSERT_EQ(warnings.size(), 1u);
+    EXPECT_NE(warnings[0].text.find("\"flap\" could not be made a body"), std::string::npos);
 }
 
 TEST(ExporterPreparationTest, ADocumentThatIsNotTheKernelsIsEmpty) {

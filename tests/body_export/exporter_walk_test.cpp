@@ -7,6 +7,7 @@
 
 #include "model/ko_doctag.h"
 #include "model/ko_lumptag.h"
+#include "model/walks.h"
 #include "platform/framework/documents/gk_geometry_exporter.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
@@ -248,6 +249,38 @@ TEST(ExporterWalkTest, ABodysPartsAreToldApart) {
     first_face(body)->set_cont(0);
     EXPECT_TRUE(is_closed_lump(body->lump()));
     EXPECT_FALSE(is_3d_lump(body->lump()));
+}
+
+TEST(ExporterWalkTest, OnlyWhatIsClosedAndHasAnInsideIsASolid) {
+    struct {
+        char const* name;
+        void (*change)(BODY*);
+        bool isSolid;
+    } const cases[] = {
+        {"closed", [](BODY*) {}, true},
+        {"open", [](BODY* body) { api_remove_face(first_face(body)); }, false},
+        {"of sheets",
+         [](BODY* body) {
+             for (FACE* const face : found<FACE>(body)) face->set_sides(1);
+         },
+         false},
+        {"in a solid",
+         [](BODY* body) {
+             for (FACE* const face : found<FACE>(body)) face->set_sides(1), face->set_cont(1);
+         },
+         true},
+    };
+    for (auto const& [name, change, isSolid] : cases) {
+        SCOPED_TRACE(name);
+        BODY* const body = make_cube();
+        change(body);
+        Exported const source({body});
+        int lumps = -1, shells = -1;
+        source.exporter->GetNumberOfLumpsFromBody(source.body(), lumps);
+        source.exporter->GetNumberOfShellsFromBody(source.body(), shells);
+        EXPECT_EQ(lumps, isSolid ? 1 : 0);
+        EXPECT_EQ(shells, isSolid ? 0 : 1);
+    }
 }
 
 TEST(ExporterWalkTest, APointInItsTipLeavesAConeClosed) {
