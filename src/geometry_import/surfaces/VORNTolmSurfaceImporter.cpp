@@ -24,21 +24,20 @@ Gk_BiLinMap stretching(double u, double v) { return {{{u, 0.0}, true}, {{v, 0.0}
 
 // Some surfaces of sources come twice: cones beyond their apex, and rings whose tube reaches over the axis, inside
 // themselves. The kernel's are one part: the first, unless the whole border of the face lies on the second alone.
-// `gaps` tells how far off the two are, by the distance from the axis and the height along it.
+// `gaps` tells how far off the two are, by the distance from the axis and the height along it. What counts is which one
+// is much nearer: numbers are rounded, and a flat or slender cone has its parts close together.
 template <class Gaps>
 bool liesOnSecond(std::vector<QEBposition> const& border, QEBposition const& root, QEBunit_vector const& axis,
                   Gaps const& gaps) {
-    double near = 0.0;
-    for (QEBposition const& place : border) near = std::max(near, 1e-3 * place.distance_to_point(root));
-    bool isApart = false;
+    double offFirst = 0.0, offSecond = 0.0;
     for (QEBposition const& place : border) {
         QEBvector const way = place - root;
         double const height = dot(way, axis), across = (way - height * axis).len();
         auto const [first, second] = gaps(across, height);
-        if (!(std::abs(second) <= near)) return false;
-        isApart = isApart || std::abs(first) > 10.0 * near;
+        offFirst = std::max(offFirst, std::abs(first));
+        offSecond = std::max(offSecond, std::abs(second));
     }
-    return isApart;
+    return offFirst > QEBresabs && offFirst > 10.0 * offSecond;
 }
 
 } // namespace
