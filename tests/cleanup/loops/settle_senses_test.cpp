@@ -151,9 +151,9 @@ TEST(SettleSenses, AFaceAloneFollowsThoseBesideIt) {
     }
 }
 
-// The rest of it would have both tips, corners that nobody named.
+// The rest of it would have its tips, corners that nobody named.
 TEST(SettleSenses, APatchOnATubeThatMeetsItsAxisStaysOne) {
-    for (double const ring : {1.0, -1.0}) {
+    for (double const ring : {1.0, 3.0, -1.0}) {
         SCOPED_TRACE(ring);
         torus const tube({0, 0, 0}, {0, 0, 1}, ring, 3);
         BODY* const body = make_sheet(tube, QEBpar_box(QEBinterval(1, 2), QEBinterval(-0.5, 0.5)));
