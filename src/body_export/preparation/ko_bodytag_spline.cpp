@@ -139,11 +139,14 @@ void simplify(BODY* body) {
 
 void convert(Ko_BodyTag* view) {
     BODY* const body = view->getDef();
-    if (optionValue(Ko_OptionDoc::ScaleBndBoxCnvrtToSpline)) {
+    bool const isScaled = optionValue(Ko_OptionDoc::ScaleBndBoxCnvrtToSpline);
+    bool const hasNoWeights = !isScaled && optionValue(Ko_OptionDoc::ConicAsNUBS);
+    if (isScaled || hasNoWeights) Ko_PostProcessUtil(view).fixSurfaceForms(); // both split closed surfaces first
+    if (isScaled) {
         if (optionValue(Ko_OptionDoc::SplitPeriodic)) ko_change_faces(body, sg_split_periodic_faces);
         ko_change_faces(body, sg_split_edges_at_poles);
         ko_change_faces(body, convertSurface);
-    } else if (optionValue(Ko_OptionDoc::ConicAsNUBS)) {
+    } else if (hasNoWeights) {
         if (optionValue(Ko_OptionDoc::EnableSurfaceSimplification) && !view->isWireBody()) simplify(body);
         convert_to_spline_NUBS(body, 1, lengthFor(body, 0.001));
     } else {

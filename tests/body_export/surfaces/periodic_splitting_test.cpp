@@ -187,6 +187,16 @@ TEST_F(PeriodicSplittingTest, SplinesAreSplitWhereTheyClose) {
     }
 }
 
+// Also where the conversion splits them by itself.
+TEST_F(PeriodicSplittingTest, SplinesThatLoseTheirWeightsAreSplitWhereTheyClose) {
+    Ko_OptionDoc::ConicAsNUBS->SetValue(true);
+    BODY* const body = ofSplines(make_frustum({0, 0, 0}, {0, 0, 6}, 2, 0));
+    markSurfaces(body, bs_periodic);
+    Ko_BodyTag::of(body)->bspline(true, true);
+    EXPECT_NEAR(volumeOf(body), 8 * std::numbers::pi, 1e-3);
+    EXPECT_EQ(flawsOf(body), "");
+}
+
 // Half a ball: the circle round it leads over both poles.
 TEST_F(PeriodicSplittingTest, EdgesEndAtPoles) {
     Ko_OptionDoc::SplitPeriodicPreProcess->SetValue(true);
