@@ -41,33 +41,58 @@ bool areApart(QEBbox const& a, QEBbox const& b) {
     return from.x > high.x || to.x < low.x || from.y > high.y || to.y < low.y || from.z > high.z || to.z < low.z;
 }
 
+bool isBeside(EDGE const* edge, COEDGE const* other) {
+    return other->loop() && std::ranges::any_of(detail::ring(edge), [&](COEDGE const* side) {
+               return side->loop() && side->loop()->face() == other->loop()->face();
+           });
+}
+
 bool haveCommonFace(EDGE const* a, EDGE const* b) {
-    std::vector<COEDGE*> const beside = detail::ring(b);
-    return std::ranges::any_of(detail::ring(a), [&](COEDGE const* side) {
-        return side->loop() && std::ranges::any_of(beside, [&](COEDGE const* other) {
-                   return other->loop() && other->loop()->face() == side->loop()->face();
-               });
-    });
+    return std::ranges::any_of(detail::ring(b), [&](COEDGE const* side) { return isBeside(a, side); });
 }
 
 QEBvector wayAt(EDGE const* edge, double t) { return detail::curve_of(edge)->eval_deriv(edge->sense() ? -t : t); }
 
+// So far along a side from one of its ends, at most halfway.
+QEBposition placeFrom(COEDGE const* side, bool isEnd, double far) {
+    EDGE const* const edge = side->edge();
+    double const share = std::min(0.5, far / edge->length(true));
+    bool const isLast = isEnd != (side->sense() != 0); // of the edge itself
+    return edge->position_at(edge->param_range().interpolate(isLast ? 1.0 - share : share));
+}
+
+// The border of a face may touch an edge in a corner. It neither runs over it from there, nor goes on behind it.
+bool leadsOver(EDGE* edge, COEDGE const* side, bool isEnd, double length) {
+    auto const off = [&](QEBposition const& place) {
+        return place - edge->position_at(detail::nearest_on_edge(edge, place).edge_param);
+    };
+    double const near = 1e-4 * length, far = 0.02 * length;
+    if (off(isEnd ? side->end_position() : side->start_position()).len() > near) return false;
+    QEBvector const before = off(placeFrom(side, isEnd, far));
+    if (before.len() <= near) return true;
+    COEDGE const* const next = isEnd ? side->next() : side->previous();
+    return next && detail::shape_of(next->edge()) && dot(before, off(placeFrom(next, !isEnd, far))) < 0.0;
+}
+
 // Few digits let edges cross that run along each other, or leave a vertex nearly alike.
 bool isMetBy(EDGE* edge, EDGE* other) {
     double const length = edge->length(true);
-    QEBposition const start = edge->position_at(edge->start_param()), end = edge->position_at(edge->end_param());
-    auto const isInside = [&](QEBposition const& place) {
-        return std::min(start.distance_to_point(place), end.distance_to_point(place)) > 0.05 * length;
+    auto const isBetweenEnds = [&](EDGE const* each, QEBposition const& place, double share) {
+        return std::min(each->start_position().distance_to_point(place), each->end_position().distance_to_point(place)) >
+               share * length;
     };
-    for (double const at : {other->start_param(), other->end_param()}) {
-        QEBposition const place = other->position_at(at);
-        if (isInside(place) && detail::nearest_on_edge(edge, place).distance <= 1e-3 * length) return true;
-    }
+    for (COEDGE const* const side : detail::ring(other))
+        for (bool const isEnd : {false, true}) {
+            if (!isBeside(edge, side)) continue;
+            QEBposition const place = isEnd ? side->end_position() : side->start_position();
+            if (isBetweenEnds(edge, place, 0.05) && leadsOver(edge, side, isEnd, length)) return true;
+        }
     edge_entity_rel const met(edge, other);
-    for (edge_crossing const* each = met.first; each; each = each->next) {
+    for (edge_crossing* each = met.first; each; each = each->next) {
         QEBvector const own = wayAt(edge, each->param), across = wayAt(other, each->other_param);
         bool const isCrossed = (own * across).len() > 0.1 * own.len() * across.len();
-        if (isCrossed && isInside(edge->position_at(each->param))) return true;
+        QEBposition const place = edge->position_at(each->param);
+        if (isCrossed && isBetweenEnds(edge, place, 0.05) && isBetweenEnds(other, place, 0.01)) return true;
     }
     return false;
 }

@@ -169,4 +169,44 @@ TEST(WrongArcs, OneThatCrossesTheRestOfItsLoopIsTurnedBack) {
     expectTurnedBack({make_face(sphere({0, 0, 0}, 5), {sides})}, edges, edges[3]);
 }
 
+// Real parts have such slivers. Round the other way, the arc would make a disc of it.
+TEST(WrongArcs, ASickleIsNoFaultOfItsArc) {
+    double const wide = 0.004, aside = (9 - std::pow(3 - wide, 2)) / (2 * (3 - wide)); // the inner arcs' centre
+    VERTEX *const from = vertex_at({0, 3, 0}), *const middle = vertex_at({wide - 3, 0, 0}),
+                  *const to = vertex_at({0, -3, 0});
+    auto const arc = [](VERTEX* start, VERTEX* end, double x) {
+        QEBposition const centre(x, 0, 0);
+        return new EDGE(start, end, make_curve(ellipse(centre, up, start->geometry()->coords() - centre, 1.0)), 0);
+    };
+    std::vector<EDGE*> const edges{arc(from, to, 0), arc(from, middle, aside), arc(middle, to, aside)};
+    BODY* const body =
+        make_body({make_face(plane({0, 0, 0}, -up), {{{edges[0], 0}, {edges[2], 1}, {edges[1], 1}}})});
+    settle_ends(edges);
+    double const area = -areaOf(body); // it looks the other way
+    ASSERT_NEAR(area, 0.024, 1e-3);
+    ENTITY_LIST all;
+    api_get_faces(body, all);
+    ko_settle_senses(all);
+    EXPECT_NEAR(areaOf(body), area, 1e-6);
+}
+
+// Of two walls that touch, one may be round.
+TEST(WrongArcs, ACornerThatTouchesAnArcIsNoFaultOfIt) {
+    VERTEX* const corners[] = {cornerAt(10, 60, 0), cornerAt(10, 120, 0), vertex_at({-5, 12, 0}), vertex_at({0, 10, 0}),
+                               vertex_at({5, 12, 0})};
+    std::vector<EDGE*> edges{arcBetween(corners[0], corners[1])};
+    std::vector<detail::loop_side> sides{{edges[0], 0}};
+    for (int i = 1; i < 5; ++i) {
+        edges.push_back(line_between(corners[i], corners[(i + 1) % 5]));
+        sides.push_back({edges.back(), 0});
+    }
+    BODY* const body = make_body({make_face(plane({0, 0, 0}, up), {sides})});
+    settle_ends(edges);
+    double const length = edges[0]->length(true);
+    ENTITY_LIST all;
+    api_get_faces(body, all);
+    ko_settle_senses(all);
+    EXPECT_NEAR(edges[0]->length(true), length, 1e-6);
+}
+
 } // namespace
