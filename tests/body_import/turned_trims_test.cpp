@@ -268,8 +268,8 @@ TEST_F(TurnedTrimsTest, APatchThatIsToldInParametersMayBeTheLargerPart) {
 
 // Else it would be a ring with a hole, and no hole is told. So its contour may run either way.
 TEST_F(TurnedTrimsTest, APatchOnARingMayBeTheLargerPartWithoutTraces) {
-    for (bool const isTurned : {false, true}) {
-        SCOPED_TRACE(isTurned);
+    for (auto const& [isTurned, isHole] : {std::pair(false, false), {true, false}, {true, true}}) {
+        SCOPED_TRACE(testing::Message() << isTurned << isHole);
         ScriptedBody source;
         auto const side = [&](double radius, VORNPoint3D const& centre, VORNPoint3D const& major,
                               VORNPoint3D const& normal, bool forward) {
@@ -292,9 +292,44 @@ TEST_F(TurnedTrimsTest, APatchOnARingMayBeTheLargerPartWithoutTraces) {
             std::ranges::reverse(source[loop].coedges);
             for (Id const& each : source[loop].coedges) turn(source, each);
         }
+        source[loop].isOuter = !isHole; // then the rest is meant
         source.sheets({source.shell({source.face(ring, {loop})})});
         Sheets const sheets(source, true, 1);
-        EXPECT_NEAR(sheets.area, 10 * (25 + 2 * std::sin(5)), 0.01);
+        double const patch = 10 * (25 + 2 * std::sin(5)), whole = 40 * std::numbers::pi * std::numbers::pi;
+        EXPECT_NEAR(sheets.area, isHole ? whole - patch : patch, 0.01);
+        EXPECT_EQ(sheets.flaws, "");
+    }
+}
+
+// On a ball only traces tell which part is meant. Few faces are the larger one.
+TEST_F(TurnedTrimsTest, APatchOnABallIsTheSmallerPartUnlessItsSidesAreToldInParameters) {
+    double const high = 1.2, far = 5, whole = 16 * std::numbers::pi, larger = 8 * far * std::sin(high);
+    for (bool const isTraced : {false, true}) {
+        SCOPED_TRACE(isTraced);
+        ScriptedBody source;
+        VORNPoint2D const corners[] = {{-high, far}, {high, far}, {high, 0}, {-high, 0}};
+        ScriptedBody::Ids sides;
+        for (int i = 0; i < 4; ++i) {
+            VORNPoint2D const &from = corners[i], &to = corners[(i + 1) % 4];
+            bool const isLevel = from[0] == to[0];
+            VORNPoint3D const out(std::cos(from[1]), std::sin(from[1]), 0);
+            std::vector<double> const circle =
+                isLevel ? std::vector<double>{2 * std::cos(high), 0, 0, 2 * std::sin(from[0]), 1, 0, 0, 0, 0, 1}
+                        : std::vector<double>{2, 0, 0, 0, out[0], out[1], 0, out[1], -out[0], 0};
+            double const start = from[isLevel], end = to[isLevel], low = std::min(start, end);
+            Id const edge = source.add(
+                VORNBRepExporter::VORNBRepTypeEdge,
+                {.curve = source.geometry.curve(VORN3DCurveCircle, circle), .domain = {low, std::max(start, end)}});
+            sides.push_back(source.coedge(edge, start == low));
+            if (isTraced)
+                source[sides.back()].pcurve = source.geometry.pcurve(
+                    VORNBSplineDef2D({1, {{0, 2}, {std::abs(end - start), 2}}}, {{from, 1.0}, {to, 1.0}}, false));
+        }
+        if (isTraced) source[sides[3]].pcurve = source[source[sides[3]].edge].curve = {}; // the others are enough
+        Id const ball = source.geometry.surface(VORNSurfaceSphere, {2, 0, 0, 0, 1, 0, 0, 0, 0, 1});
+        source.sheets({source.shell({source.face(ball, {source.loop(sides)})})});
+        Sheets const sheets(source, true, 1);
+        EXPECT_NEAR(sheets.area, isTraced ? larger : whole - larger, 0.01);
         EXPECT_EQ(sheets.flaws, "");
     }
 }

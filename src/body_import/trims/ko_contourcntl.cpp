@@ -92,7 +92,7 @@ bool Ko_ContourCntl::seed(VORNIdentifier const& loop, VORNBRepExporter* source) 
     source->IsLoopOuter(loop, _isOuter);
     int const count = trims.count();
     for (int i = 0; i < count; ++i) trims[i]->keepBetter(*trims[(i + count - 1) % count], *trims[(i + 1) % count]);
-    _isTraced = gaps.empty() && std::ranges::all_of(trims, [](auto const& trim) { return trim->pcur() != nullptr; });
+    _isTraced = std::ranges::all_of(trims, [](auto const& trim) { return trim->pcur() != nullptr; });
     turnTrims(trims, gaps);
     if (_sides.empty()) readPoint(loop, *source);
     return !_sides.empty() || _point;

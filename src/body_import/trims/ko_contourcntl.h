@@ -29,7 +29,7 @@ public:
     bool  makeOriented();                                      // always true
 
     bool  isOuter() const { return _isOuter; }                 // also when the source doesn't tell
-    bool  isTraced() const { return _isTraced; }               // it tells all of the contour in the surface's parameters, too
+    bool  isTraced() const { return _isTraced; }               // the source tells its sides in the surface's parameters, too
 
     // A smooth piece of a trim on its way to becoming an edge, as the loop runs.
     struct Side {
