@@ -49,12 +49,21 @@ inline void expectEveryWay(ScriptedSource& source, std::function<VORNIdentifier(
             VORNIdentifier const id = add(map.map, sense);
             Gk_Span own = standard;
             own.apply(map.map.inverse());
+            auto const place = GeometryReader(source).surface(id).point;
             for (Move const& move : moves)
                 for (bool const faceSense : {true, false}) {
                     SCOPED_TRACE(std::string(map.name) + ", " + move.name + (sense ? "" : ", turned round") +
                                  (faceSense ? "" : ", face against it"));
                     auto importer =
                         importerOf(source, id, move.morph, faceSense, faceSense ? new Gk_Span(own) : nullptr);
+                    std::vector<QEBposition> border;
+                    for (double const u : {standard.u().low(), standard.u().high()})
+                        for (double const v : {standard.v().low(), standard.v().high()})
+                            border.push_back(Ko_Pt3(place(u, v).Transform(move.morph, false)));
+                    int type = VORNSurfaceNone;
+                    source.GetSurfaceType(id, type);
+                    if (type == VORNSurfaceCone || type == VORNSurfaceTorus)
+                        importer.ReachTo(border); // as their faces do
                     EXPECT_EQ(importer.CreateSurface(), VORN_S_OK);
                     std::unique_ptr<surface> const made(importer.GetSurface());
                     expectSurface(importer, faceSense, source, id, move.morph, own, tolerance);

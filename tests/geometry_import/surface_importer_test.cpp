@@ -44,9 +44,11 @@ std::vector<Kind> const kinds{
      VORNSurfaceCone,
      {0, -0.4, std::sin(0.4), 1, 2, 3, 0, 1, 0, 1, 0, 0},
      span(1, 4, -1, 2)},
+    {"cone beyond its apex", VORNSurfaceCone, {2, 0.4, -std::sin(0.4), 1, 2, 3, 0, 1, 0, 1, 0, 0}, span(6, 9, -1, 2)},
     {"sphere", VORNSurfaceSphere, {2, 1, 2, 3, 0, 1, 0, 1, 0, 0}, span(-1.4, 1.4, -3, 3)},
     {"torus", VORNSurfaceTorus, {5, 2, 1, 2, 3, 0, 1, 0, 1, 0, 0}, span(0, 6, -3, 3)},
     {"apple", VORNSurfaceTorus, {1, 3, 1, 2, 3, 0, 1, 0, 1, 0, 0}, span(0, 6, -1.8, 1.8)},
+    {"apple behind its axis", VORNSurfaceTorus, {1, 3, 1, 2, 3, 0, 1, 0, 1, 0, 0}, span(0, 6, 2.1, 4)},
     {"lemon", VORNSurfaceTorus, {1, 3, 1, 2, 3, 0, 1, 0, 1, 0, 0}, span(0, 6, -1.1, 1.1), 3},
 };
 

@@ -178,7 +178,9 @@ public:
             made.point = [=](double u, double v) {
                 return a - c * (u * std::cos(q)) + around(b, c, v) * (r - u * std::sin(q));
             };
-            made.normal = [=](double, double v) { return around(b, c, v) * std::cos(q) - c * std::sin(q); };
+            made.normal = [=](double u, double v) { // beyond the apex, too, away from the axis
+                return (around(b, c, v) * std::cos(q) - c * std::sin(q)) * (r - u * std::sin(q) < 0 ? -1.0 : 1.0);
+            };
             break;
         }
         case VORNSurfaceSphere:
@@ -190,8 +192,11 @@ public:
             int kind = 0;
             EXPECT_EQ(exporter_.GetTorus(id, r, q, kind, a, b, c), VORN_S_OK);
             if (kind == 3) r = -r;
-            made.normal = [=](double u, double v) { return around(b, c, u) * std::cos(v) + c * std::sin(v); };
-            made.point = [=, out = made.normal](double u, double v) { return a + around(b, c, u) * r + out(u, v) * q; };
+            auto const out = [=](double u, double v) { return around(b, c, u) * std::cos(v) + c * std::sin(v); };
+            made.point = [=](double u, double v) { return a + around(b, c, u) * r + out(u, v) * q; };
+            made.normal = [=](double u, double v) { // behind the axis, into the tube
+                return out(u, v) * (r + q * std::cos(v) < 0 ? -1.0 : 1.0);
+            };
             break;
         }
         case VORNSurfaceSpun: {

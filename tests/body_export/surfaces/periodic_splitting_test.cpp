@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 
@@ -195,6 +196,20 @@ TEST_F(PeriodicSplittingTest, SplinesThatLoseTheirWeightsAreSplitWhereTheyClose)
     Ko_BodyTag::of(body)->bspline(true, true);
     EXPECT_NEAR(volumeOf(body), 8 * std::numbers::pi, 1e-3);
     EXPECT_EQ(flawsOf(body), "");
+}
+
+// Also the rim of a cap, of which no cut comes near.
+TEST_F(PeriodicSplittingTest, ARimThatTouchesAPoleEndsThere) {
+    Ko_OptionDoc::SplitPeriodicPreProcess->SetValue(true);
+    double const lean = 0.3;
+    QEBunit_vector const way(0, std::sin(lean), std::cos(lean));
+    EDGE* const rim = make_circle(QEBposition(0, 0, 0) + 3 * std::cos(lean) * way, way, {3 * std::sin(lean), 0, 0});
+    BODY* const body = make_body({make_face(sphere({0, 0, 0}, 3), {{{rim, 0}}})});
+    Ko_BodyTag::of(body)->splitPeriodics();
+    EXPECT_EQ(flawsOf(body), "");
+    EXPECT_TRUE(std::ranges::any_of(entries_of(found(api_get_vertices, body)), [](ENTITY* vertex) {
+        return static_cast<VERTEX*>(vertex)->geometry()->coords().distance_to_point({0, 0, 3}) < 1e-6;
+    }));
 }
 
 // Half a ball: the circle round it leads over both poles.
