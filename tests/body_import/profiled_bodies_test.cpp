@@ -208,6 +208,7 @@ TEST_F(ProfiledBodiesTest, TurnedOnesMayStandOnTheSecondPartOfTheirSurface) {
         return source.curve(VORN3DCurveLine, {3, 0, 0, -0.6, 0, 0.8});
     };
     static double const flat = 0.003;
+    std::vector<double> const underDisc{3, pi / 2 - flat, -std::cos(flat), 0, 0, 6 * std::tan(flat), 1, 0, 0, 0, 0, 1};
     Id (*const disc)(ScriptedSource&) = [](ScriptedSource& source) {
         return source.curve(VORN3DCurveLine, {3, 0, 0, -std::cos(flat), 0, std::sin(flat)});
     };
@@ -224,8 +225,7 @@ TEST_F(ProfiledBodiesTest, TurnedOnesMayStandOnTheSecondPartOfTheirSurface) {
     } const rows[] = {
         {"cone told from beyond", slant, 0, 2, VORNSurfaceCone, {3, half, -0.6, 0, 0, 8, 1, 0, 0, 0, 0, 1}, true},
         {"cone told from its apex", slant, 0, 2, VORNSurfaceCone, {0, half, -0.6, 0, 0, 4, 1, 0, 0, 0, 0, 1}, true},
-        {"flat cone told from beyond", disc, 0, 2, VORNSurfaceCone,
-         {3, pi / 2 - flat, -std::cos(flat), 0, 0, 6 * std::tan(flat), 1, 0, 0, 0, 0, 1}, true},
+        {"flat cone told from beyond", disc, 0, 2, VORNSurfaceCone, underDisc, true},
         {"barrel", bulge, -0.4, 0.3, VORNSurfaceTorus, {1, 3, 0, 0, 0, 1, 0, 0, 0, 0, 1}, false},
     };
     for (auto const& row : rows) {

@@ -78,8 +78,8 @@ bool leadsOver(EDGE* edge, COEDGE const* side, bool isEnd, double length) {
 bool isMetBy(EDGE* edge, EDGE* other) {
     double const length = edge->length(true);
     auto const isBetweenEnds = [&](EDGE const* each, QEBposition const& place, double share) {
-        return std::min(each->start_position().distance_to_point(place), each->end_position().distance_to_point(place)) >
-               share * length;
+        return std::min(each->start_position().distance_to_point(place),
+                        each->end_position().distance_to_point(place)) > share * length;
     };
     for (COEDGE const* const side : detail::ring(other))
         for (bool const isEnd : {false, true}) {

@@ -179,8 +179,7 @@ TEST(WrongArcs, ASickleIsNoFaultOfItsArc) {
         return new EDGE(start, end, make_curve(ellipse(centre, up, start->geometry()->coords() - centre, 1.0)), 0);
     };
     std::vector<EDGE*> const edges{arc(from, to, 0), arc(from, middle, aside), arc(middle, to, aside)};
-    BODY* const body =
-        make_body({make_face(plane({0, 0, 0}, -up), {{{edges[0], 0}, {edges[2], 1}, {edges[1], 1}}})});
+    BODY* const body = make_body({make_face(plane({0, 0, 0}, -up), {{{edges[0], 0}, {edges[2], 1}, {edges[1], 1}}})});
     settle_ends(edges);
     double const area = -areaOf(body); // it looks the other way
     ASSERT_NEAR(area, 0.024, 1e-3);
