@@ -7,6 +7,7 @@
 #include "body_import/VORNTolmMTPostProcessWork.h"
 #include "body_import/source_walk.h"
 #include "body_import/wires/VORNTolmWireCreator.h"
+#include "foundation/conversions.h"
 #include "foundation/import_stages.h"
 #include "foundation/kernel_check.h"
 #include "foundation/options.h"
@@ -24,6 +25,7 @@
 #include "platform/framework/documents/converter.h"
 #include "platform/framework/documents/links.h"
 #include "platform/kernel/entities/collection.h"
+#include "platform/kernel/modelling/copying.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/groups.h"
 #include "platform/kernel/modelling/links.h"
@@ -374,7 +376,8 @@ Ko_BodyTag* copyInUnit(Ko_BodyTag const* original, VORNMorph3D const& morph) {
     all_or_nothing([&] {
         copy = original->Copy();
         detail::need(copy);
-        copy->apply(morph);
+        check_outcome(api_apply_transf(copy->getDef(), Ko_Morph(morph)));
+        copy->applyTrans();
     });
     return copy;
 }
