@@ -221,11 +221,12 @@ void VORNTolmBRepImporter::importStages(VORNBRepExporter* source, Gk_ImportConte
         char const* name;
         QEBIResult (VORNBRepExporter::*ask)(int&);
         QEBIResult (VORNTolmBRepImporter::*import)(VORNBRepExporter*, Gk_ImportContext*);
+        bool isOptional = true; // a source that doesn't tell how many has none
         int count = 0;
     };
     using Source = VORNBRepExporter;
     using Self = VORNTolmBRepImporter;
-    Stage stages[] = {{"Body", &Source::GetNumberOfBodies, &Self::ImportBodies},
+    Stage stages[] = {{"Body", &Source::GetNumberOfBodies, &Self::ImportBodies, false},
                       {"FreeSurface", &Source::GetNumberOfFreeSurfaces, &Self::ImportFreeSurfaces},
                       {"FreeCurve", &Source::GetNumberOfFreeCurves, &Self::ImportFreeCurves},
                       {"FreePoint", &Source::GetNumberOfFreePoints, &Self::ImportFreePoints}};
@@ -234,8 +235,7 @@ void VORNTolmBRepImporter::importStages(VORNBRepExporter* source, Gk_ImportConte
         bool isKnown = false;
         ko_contain([&] {
             QEBIResult const told = (source->*stage.ask)(stage.count);
-            isKnown =
-                told.IsSuccess() || told == VORN_E_DEFAULT || &stage != stages; // of the others a failure means none
+            isKnown = told.IsSuccess() || told == VORN_E_DEFAULT || stage.isOptional;
         });
         if (!isKnown) ++begun_; // there may be some
         total += std::max(stage.count, 0);

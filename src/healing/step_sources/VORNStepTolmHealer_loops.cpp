@@ -72,7 +72,7 @@ bool repairCurved(FACE* face, loop_check& check) {
                                check.counts[loop_check::rings_in_v] != 2;
         return !(mayVanish && goesByArea(face));
     }
-    if (VORNStepTolmHealer::removeFaceIfNeeded(face, check.counts)) return false;
+    if (VORNStepTolmHealer::removeFaceIfNeeded(face, check.counts)) return false; // it stays, as it is
     splitIfNeeded(face, check);
     return true;
 }
