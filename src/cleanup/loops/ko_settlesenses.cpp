@@ -468,7 +468,8 @@ private:
         };
         std::unordered_map<SHELL const*, Enclosed> enclosed;
         for (Face& each : faces_) {
-            if (!detail::is_whole(*detail::surface_of(each.face))) continue;
+            surface const* const ground = detail::surface_of(each.face);
+            if ((!each.isTurned && !each.isUnsure) || !ground || !detail::is_whole(*ground)) continue;
             bool const isBall = hasPoles(each);
             bool const isTurnedAlone = !isBall && each.isTurned && std::ranges::count(each.isReversed, true) == 0;
             EDGE* const seam = isTurnedAlone ? seamOf(each) : nullptr;
