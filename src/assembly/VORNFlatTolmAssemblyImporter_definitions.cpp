@@ -83,7 +83,7 @@ void VORNFlatTolmAssemblyImporter::ImportInsideOut(Definition& subAssembly) {
             if (!id.IsValid()) continue;
             Definition& inside = DefinitionOf(id);
             if (!inside.isTried) inside.isSubAssembly ? enter(inside) : ImportPartDefinition(inside);
-            VORNCallbackShared::IsAborted(); // throws
+            Gk_ErrMgr::checkAbort();
             continue;
         }
         VORNDocumentHandle made;
@@ -105,7 +105,7 @@ QEBIResult VORNFlatTolmAssemblyImporter::ImportSubAssembly(VORNIdentifier const&
         _moveOn = !VORNTolmProductDataCallback_fct; // a host that looks at each level finds finished bodies
         for (Component const& component : definition.components) {
             result = bothResults(result, PlaceComponent(component, document));
-            VORNCallbackShared::IsAborted(); // throws
+            Gk_ErrMgr::checkAbort();
         }
     }
     auto* target = static_cast<VORNTolmDocument*>(document.operator->());

@@ -88,7 +88,7 @@ QEBIResult VORNFlatTolmAssemblyImporter::DoPostProcess() {
                 if (piece != entity) pieces.push_back({entity, piece});
             ++next;
             ko_contain([&] { VORNStartTranslateRepairEvent::Fire("ToTolmRepairAssembly", "BRep", next); });
-            VORNCallbackShared::IsAborted(); // throws
+            Gk_ErrMgr::checkAbort();
         }
     });
     return VORN_S_OK;

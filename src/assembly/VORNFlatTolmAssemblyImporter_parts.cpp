@@ -129,7 +129,7 @@ void VORNFlatTolmAssemblyImporter::TranslateAllParts() {
         Part& part = parts.emplace_back(std::make_unique<PartConversion>(*this), VORN_E_FAIL);
         PartConversion& its = *part.conversion;
         part.result = ImportPart(definition, its.source, its.sourceDocument, its.target, its.context, its.toRelease);
-        VORNCallbackShared::IsAborted(); // throws
+        Gk_ErrMgr::checkAbort();
     }
     for (std::size_t i = 0; i < parts.size(); ++i) {
         Definition& definition = DefinitionOf(_uniquePartDefinitions[i]);

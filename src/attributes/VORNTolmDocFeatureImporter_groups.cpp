@@ -190,7 +190,7 @@ QEBCOLLECTION* VORNTolmDocFeatureImporter::CreateCollections(VORNDocumentFeature
                 else if (ENTITY* const nested = enter(member))
                     begun.members.add(nested);
             });
-            VORNCallbackShared::IsAborted(); // throws
+            Gk_ErrMgr::checkAbort();
             continue;
         }
         made = collectionOf(begun.members);

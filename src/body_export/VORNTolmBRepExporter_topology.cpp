@@ -246,7 +246,7 @@ QEBIResult VORNTolmBRepExporter::IsShellOpen(Id const& shell, bool& open) {
     return query<Ko_ShellTag>(shell, [&](Ko_ShellTag const& view) {
         bool const isOpen = !view.getDef()->is_closed();
         if (isOpen) open = true;
-        return isOpen;
+        return isOpen; // a closed one is a failure, as hosts know it
     });
 }
 

@@ -7,6 +7,7 @@
 #include "body_import/VORNTolmMTPostProcessWork.h"
 #include "body_import/source_walk.h"
 #include "body_import/wires/VORNTolmWireCreator.h"
+#include "foundation/conversions.h"
 #include "foundation/import_stages.h"
 #include "foundation/kernel_check.h"
 #include "foundation/options.h"
@@ -24,6 +25,7 @@
 #include "platform/framework/documents/converter.h"
 #include "platform/framework/documents/links.h"
 #include "platform/kernel/entities/collection.h"
+#include "platform/kernel/modelling/copying.h"
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/groups.h"
 #include "platform/kernel/modelling/links.h"
@@ -219,11 +221,12 @@ void VORNTolmBRepImporter::importStages(VORNBRepExporter* source, Gk_ImportConte
         char const* name;
         QEBIResult (VORNBRepExporter::*ask)(int&);
         QEBIResult (VORNTolmBRepImporter::*import)(VORNBRepExporter*, Gk_ImportContext*);
+        bool isOptional = true; // a source that doesn't tell how many has none
         int count = 0;
     };
     using Source = VORNBRepExporter;
     using Self = VORNTolmBRepImporter;
-    Stage stages[] = {{"Body", &Source::GetNumberOfBodies, &Self::ImportBodies},
+    Stage stages[] = {{"Body", &Source::GetNumberOfBodies, &Self::ImportBodies, false},
                       {"FreeSurface", &Source::GetNumberOfFreeSurfaces, &Self::ImportFreeSurfaces},
                       {"FreeCurve", &Source::GetNumberOfFreeCurves, &Self::ImportFreeCurves},
                       {"FreePoint", &Source::GetNumberOfFreePoints, &Self::ImportFreePoints}};
@@ -232,8 +235,7 @@ void VORNTolmBRepImporter::importStages(VORNBRepExporter* source, Gk_ImportConte
         bool isKnown = false;
         ko_contain([&] {
             QEBIResult const told = (source->*stage.ask)(stage.count);
-            isKnown =
-                told.IsSuccess() || told == VORN_E_DEFAULT || &stage != stages; // of the others a failure means none
+            isKnown = told.IsSuccess() || told == VORN_E_DEFAULT || stage.isOptional;
         });
         if (!isKnown) ++begun_; // there may be some
         total += std::max(stage.count, 0);
@@ -374,7 +376,8 @@ Ko_BodyTag* copyInUnit(Ko_BodyTag const* original, VORNMorph3D const& morph) {
     all_or_nothing([&] {
         copy = original->Copy();
         detail::need(copy);
-        copy->apply(morph);
+        check_outcome(api_apply_transf(copy->getDef(), Ko_Morph(morph)));
+        copy->applyTrans();
     });
     return copy;
 }

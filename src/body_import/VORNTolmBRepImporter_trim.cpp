@@ -15,6 +15,7 @@
 #include "foundation/progress.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_entitytag.h"
+#include "model/named_attributes.h"
 #include "platform/connector/attrib_transfer.h"
 #include "platform/connector/option_doc.h"
 #include "platform/framework/documents/links.h"
@@ -225,7 +226,7 @@ void TagBody(Id const& source, VORNAttributeExporter* attributes, BODY* body) {
     if (!body || !source.IsValid() || !attributes) return;
     void* object = nullptr;
     if (!attributes->GetNativePointer(source, object).IsSuccess() || !object) return;
-    new VORN_SOURCE_OBJECT_ATTRIB(body, "entity source", object); // the body's
+    new VORN_SOURCE_OBJECT_ATTRIB(body, Ko_AttribName::SourceEntity, object); // the body's
 }
 
 void TagBodies(Id const& source, VORNAttributeExporter* attributes, VORNDynamicArray<Ko_BodyTag*>& bodies) {

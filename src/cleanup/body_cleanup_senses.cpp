@@ -24,10 +24,7 @@ std::optional<bool> hasNegativeArea(FACE* face) {
     return asked.ok() ? std::optional(area < 0.0) : std::nullopt;
 }
 
-bool hasSoundLoops(FACE* face) {
-    int counts[5];
-    return api_check_face_loops(face, counts).ok();
-}
+bool hasSoundLoops(FACE* face) { return detail::loop_check(face).is_sound; }
 
 } // namespace
 

@@ -107,8 +107,7 @@ bool Ko_RepairFaceSenseReversalWorker::visit(Node* node, int) {
 
 bool Ko_AddPropEdgeOnPeriodicFaces::isBadFace(Ko_FaceTag* face, Ko_FaceRepairInput& input) const {
     Node const* const root = input.fetchRegion(face)->getRoot();
-    int counts[5];
-    return root && root->boundary.second.loop && api_check_face_loops(face->getDef(), counts).ok();
+    return root && root->boundary.second.loop && detail::loop_check(face->getDef()).is_sound;
 }
 
 VORNDynamicArray<Ko_FaceTag*> Ko_AddPropEdgeOnPeriodicFaces::repairFace(Ko_FaceTag* face,

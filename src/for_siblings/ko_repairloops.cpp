@@ -50,8 +50,7 @@ bool canBeJudged(Ko_FaceRegion* region) {
     auto const* const root = region->getRoot();
     if (root && root->boundary.second.loop) return true; // a band, which lacks a seam
     if (root && root->next && detail::is_whole(*detail::surface_of(region->getFace()))) return false;
-    int counts[5];
-    return !api_check_face_loops(region->getFace(), counts).ok();
+    return !detail::loop_check(region->getFace()).is_sound;
 }
 
 } // namespace

@@ -15,7 +15,7 @@ QEBIResult importEach(int count, char const* kind, char const* category, std::fu
             return answer;
         });
         ko_contain([&] { VORNStartTranslateEntityEvent::Fire(kind, category, i + 1); });
-        VORNCallbackShared::IsAborted(); // throws
+        Gk_ErrMgr::checkAbort();
     }
     return result;
 }

@@ -60,6 +60,6 @@ bool ko_attempt(std::function<void()> const& work, std::string* words) {
 void ko_contain_each(int count, std::function<void(int i)> const& item) {
     for (int i = 0; i < count; ++i) {
         ko_contain([&] { item(i); });
-        VORNCallbackShared::IsAborted(); // throws
+        Gk_ErrMgr::checkAbort();
     }
 }

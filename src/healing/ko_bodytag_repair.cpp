@@ -17,6 +17,7 @@
 #include "platform/framework/documents/internal_options.h"
 #include "platform/kernel/bspline/checks.h"
 #include "platform/kernel/modelling/conversion.h"
+#include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
 
@@ -28,7 +29,7 @@ void extendSplineSurfaces(Ko_BodyTag* body) { Ko_PostProcessUtil(body).extendSpl
 
 void tolerize(Ko_BodyTag* body, bool isMended) {
     VORNTolmEntityTolerizer tolerizer(body);
-    if (body->isWireBody())
+    if (is_wire_body(body->getDef())) // wires beside faces are served with these
         tolerizer.TolerizeWires();
     else
         isMended ? tolerizer.TolerizeMendedBody() : tolerizer.TolerizeBody();
@@ -54,7 +55,7 @@ void Ko_BodyTag::doStandardRepair() {
     // The order: curves, traces, senses, what is judged by these (slivers), surfaces, tolerances for what still misses,
     // and what is a point or a line.
     error_trap([&] {
-        step(!isWireBody(), ko_settle_body);
+        step(!is_wire_body(getDef()), ko_settle_body);
         stepIf(optionValue(Ko_OptionDoc::_checkAndFixReverseBody), &Ko_BodyTag::CheckAndFixReverseBody);
         stepIf(optionValue(Ko_OptionDoc::RemoveSliverFaceTolerance, 0.0) > 0.0,
                &Ko_BodyTag::RemoveSliverFacesAndRedundantVertices);

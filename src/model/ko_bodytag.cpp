@@ -136,11 +136,6 @@ Ko_BodyTag* Ko_BodyTag::Copy() const {
     return of(copy);
 }
 
-void Ko_BodyTag::apply(VORNMorph3D const& morph) {
-    check_outcome(api_apply_transf(getDef(), Ko_Morph(morph)));
-    applyTrans();
-}
-
 void Ko_BodyTag::release() {
     Ko_DocumentTag::ReleaseCache(this);
     ko_check_outcome(api_del_entity(getEntity()), "ko_bodytag", 262);

@@ -62,7 +62,7 @@ public:
     // The body as a whole
     QEBIResult GetBoundingBox(VORNBox3D& box) const;           // on failure a box of no size at the origin
     Ko_BodyTag* Copy() const;                                  // null: the kernel made none
-    void apply(VORNMorph3D const& morph);                      // moves the geometry itself; raises where the kernel can't
+    void apply(VORNMorph3D const& morph);                      // moves the geometry itself
     void applyTrans();                                         // carries the body's own transform into its geometry
     void release();                                            // deletes the body
 

@@ -210,6 +210,17 @@ TEST_P(FreeGeometryTest, FacesWithoutLoopsEndAlsoBesideOthers) {
     EXPECT_EQ(flawsOf(target.bodies()[0]), "");
 }
 
+// It takes nothing from the faces that lie on it.
+TEST_P(FreeGeometryTest, ASurfaceOfASolidMayBeFreeAsWell) {
+    Id const shell = source.shellOfBlock({0, 0, 0}, {4, 5, 6});
+    source.solid({shell});
+    for (Id const& face : source[shell].faces) source.freeSurfaces.push_back(source[face].surface);
+    Imported const target(source);
+    ASSERT_EQ(target.bodies().size(), 7u);
+    for (BODY* const body : target.bodies())
+        for (FACE* const face : found<FACE>(body)) EXPECT_FALSE(face->geometry()->dead());
+}
+
 // Free or a face without loops. A full turn may be told as 6.28.
 TEST_P(FreeGeometryTest, WhatNoFaceTrimsEndsWhereItsSourceSays) {
     double const poles[] = {0, 0, 0, 0, 5, 0, 4, 0, 0, 4, 5, 0}, knots[] = {0, 1};

@@ -245,16 +245,27 @@ TEST_F(TurnedTrimsTest, APatchThatIsToldInParametersMayBeTheLargerPart) {
         double area;
     } const cases[] = {
         {"ball", VORNSurfaceSphere, {2, 0, 0, 0, 1, 0, 0, 0, 0, 1}, -1.2, 1.2, 40 * std::sin(1.2)},
+        {"ball up to its pole",
+         VORNSurfaceSphere,
+         {2, 0, 0, 0, 1, 0, 0, 0, 0, 1},
+         -1.2,
+         pi / 2,
+         20 + 20 * std::sin(1.2)},
         {"ring", VORNSurfaceTorus, {5, 2, 0, 0, 0, 1, 0, 0, 0, 0, 1}, 0, 5, 10 * (25 + 2 * std::sin(5))},
     };
     for (auto const& row : cases) {
         SCOPED_TRACE(row.name);
         ScriptedBody source;
         VORNPoint2D corners[] = {{row.low, 0}, {row.high, 0}, {row.high, 5}, {row.low, 5}};
-        if (row.type == VORNSurfaceSphere) std::ranges::reverse(corners); // du x dv points inwards there
+        if (row.type == VORNSurfaceSphere) std::ranges::reverse(corners);           // du x dv points inwards there
+        double const top[] = {0, 0, 2, 1e-8, 0, 2, 0, 0, 2}, knots[] = {0, 0.5, 1}; // all that is in space of a pole
+        int const multiplicities[] = {2, 1, 2};
+        Id const point = source.geometry.curve(VORNBSplineDef3D(1, 3, top, 3, knots, multiplicities, nullptr, false));
         ScriptedBody::Ids sides;
         for (int i = 0; i < 4; ++i) {
-            sides.push_back(source.coedge(source.add(VORNBRepExporter::VORNBRepTypeEdge, {.domain = {0, 1}})));
+            bool const isPoint = corners[i][0] == pi / 2 && corners[(i + 1) % 4][0] == pi / 2;
+            sides.push_back(source.coedge(
+                source.add(VORNBRepExporter::VORNBRepTypeEdge, {.curve = isPoint ? point : Id(), .domain = {0, 1}})));
             source[sides.back()].pcurve = source.geometry.pcurve(
                 VORNBSplineDef2D({1, {{0, 2}, {1, 2}}}, {{corners[i], 1.0}, {corners[(i + 1) % 4], 1.0}}, false));
         }

@@ -14,6 +14,7 @@
 #include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/file_info.h"
 #include "platform/kernel/runtime/test_plan.h"
+#include "tests/healing/joined_parts.h"
 #include "tests/support/body_variants.h"
 #include "tests/support/broken_bodies.h"
 #include "tests/support/default_options.h"
@@ -104,6 +105,19 @@ TEST_F(StandardRepairTest, LeavesNoEdgeThatIsAPoint) {
             EXPECT_EQ(flawsOf(body), "");
             EXPECT_NEAR(volumeOf(body), 1e-9 * part.volume, 1e-12 * part.volume);
         }
+}
+
+TEST_F(StandardRepairTest, MendsASolidAndTheWireBesideIt) {
+    BODY *const block = make_block({0, 0, 0}, {5, 6, 7}), *const wire = make_wire({{9, 0, 0}, {9, 3, 0}}, {{0, 1}});
+    auto* const line = static_cast<EDGE*>(edgesOf(wire)[0]);
+    move_vertex(line, {0.01, 0, 0});
+    reverse_loop(first_face(block)->loop());
+    move_curve(static_cast<EDGE*>(edgesOf(block)[0]), {0.01, -0.02, 0.01});
+    BODY* const body = joined({block, wire}, VORNKoRepairUtils::Lumps);
+    Ko_BodyTag::of(body)->doStandardRepair();
+    EXPECT_EQ(flawsOf(body), "");
+    EXPECT_NEAR(areaOf(body), 214, 0.1);
+    EXPECT_NEAR(line->start()->tolerance(), 0.01, 1e-4);
 }
 
 TEST_F(StandardRepairTest, TurnsSolidsThatAreInsideOut) {

@@ -131,6 +131,10 @@ TEST(BodyViewTest, ACopyMovesAlone) {
     EXPECT_EQ(copy->GetBoundingBox(moved), VORN_S_OK);
     EXPECT_TRUE(box.isEqual(VORNBox3D({0, 0, 0}, {1, 1, 1}, 1e-9)));
     EXPECT_TRUE(moved.isEqual(VORNBox3D({2, 0, 0}, {3, 1, 1}, 1e-9)));
+
+    copy->apply(VORNMorph3D(0.0)); // which leaves nothing of it; hosts call this outside of any block
+    EXPECT_EQ(copy->GetBoundingBox(box), VORN_S_OK);
+    EXPECT_TRUE(box.isEqual(moved));
 }
 
 TEST(BodyViewTest, FailuresOfTheKernelAreTold) {

@@ -232,8 +232,7 @@ void trim_face(FACE* face, char const*) {
     QEBpar_box const box = box_of(face);
     surface const& whole = surface_of(face);
     if (!is_spline(&whole) || (ends_with(whole, box) && have_traces_along_them(face))) return;
-    int counts[5]; // a face whose loops are still to be mended reaches farther then
-    if (!api_check_face_loops(face, counts).ok()) return;
+    if (!detail::loop_check(face).is_sound) return; // one whose loops are still to be mended reaches farther then
     auto const keep = [](QEBinterval const& part, QEBinterval const& all, double period) {
         return period > 0.0 && part.length() >= period - QEBresnor ? all : part;
     };

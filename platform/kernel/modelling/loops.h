@@ -61,7 +61,7 @@ enum point_containment { point_unknown = 0, point_inside = 1, point_boundary = 2
 loop_type get_loop_type(LOOP*, int* detail = nullptr);             // two ints, always 0
 outcome   api_loop_type(LOOP*, loop_type& type, int* detail = nullptr, TolmOptions const* = nullptr);
 outcome   api_loop_external(LOOP*, int& external, TolmOptions const* = nullptr);
-outcome   api_check_face_loops(FACE*, int* counts /* five */, TolmOptions const* = nullptr);
+outcome   api_check_face_loops(FACE*, int* counts /* loop_check::kinds */, TolmOptions const* = nullptr);
 
 int  point_in_loop(QEBposition const&, LOOP*, optional_ref<QEBtransf const> = NULL_REF,
                    optional_ref<ps_polygon const> = NULL_REF, optional_ref<QEBpar_pos const> = NULL_REF);
@@ -84,6 +84,17 @@ area_property ent_area_prop(ENTITY*, double accuracy, double& achieved, int = 0)
 outcome       api_ent_area(ENTITY*, double accuracy, double& area, double& achieved, TolmOptions const* = nullptr);
 
 namespace detail {
+// What api_check_face_loops says of a face.
+struct loop_check {
+    // How many loops of each kind there are: round a piece of the surface, round a hole, and round the surface itself, in v
+    // and in u.
+    enum { peripheries, holes, rings_in_v, rings_in_u, others, kinds };
+    int  counts[kinds] = {};
+    bool is_sound;                                            // they bound one region
+
+    explicit loop_check(FACE* face) : is_sound(api_check_face_loops(face, counts).ok()) {}
+};
+
 double enclosed_volume(BODY*, double accuracy);              // below zero when its faces look inwards; as areas, without its transform
 
 std::vector<std::vector<LOOP*>> regions(std::vector<LOOP*> const&);                     // loops of one surface, a group a face

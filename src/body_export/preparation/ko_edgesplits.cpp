@@ -76,7 +76,7 @@ void ko_body_split_skin_surfaces(BODY* body) {
     for (FACE* const face : found<FACE>(body)) {
         spline const* const skin = skinOf(face);
         if (!skin) continue;
-        // Half way between the poles, whatever the surface's parameters are.
+        // At the middle of its range, which need not run from 0 to 1.
         if (bs3_surface_poles_u(skin->sur()) == atBothEnds)
             api_split_face(face, 1, 0, skin->param_range_u().mid_pt());
         else if (bs3_surface_poles_v(skin->sur()) == atBothEnds)

@@ -92,7 +92,6 @@ bool Ko_ContourCntl::seed(VORNIdentifier const& loop, VORNBRepExporter* source) 
     source->IsLoopOuter(loop, _isOuter);
     int const count = trims.count();
     for (int i = 0; i < count; ++i) trims[i]->keepBetter(*trims[(i + count - 1) % count], *trims[(i + 1) % count]);
-    _isTraced = std::ranges::all_of(trims, [](auto const& trim) { return trim->pcur() != nullptr; });
     turnTrims(trims, gaps);
     if (_sides.empty()) readPoint(loop, *source);
     return !_sides.empty() || _point;
@@ -106,6 +105,9 @@ void Ko_ContourCntl::turnTrims(Trims const& trims, std::vector<Gap> const& gaps)
     double longest = 0.0;
     for (LoopSide const& side : told) longest = std::max(longest, side.length);
     for (Ko_JordonCntlHandle const& trim : trims) trim->findPole(longest);
+    // A side along a pole may have lost its trace to the point that it is in space.
+    auto const isTraced = [](Ko_JordonCntlHandle const& trim) { return trim->pcur() || trim->isPole(); };
+    _isTraced = std::ranges::all_of(trims, isTraced);
     bool const isCertain = trims.count() > 2;
 
     std::vector<Gap> gapsOfSides;

@@ -20,8 +20,7 @@
 namespace {
 
 void requireSound(FACE* face) {
-    int counts[5];
-    check_outcome(api_check_face_loops(face, counts));
+    if (!detail::loop_check(face).is_sound) detail::fail();
 }
 
 // False: the work failed, and nothing of it stays.

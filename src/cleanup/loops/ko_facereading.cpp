@@ -75,9 +75,8 @@ bool wouldBeSound(FACE* face, std::vector<LOOP*> const& loops, Flags const& isOd
         for (std::size_t i = 0; i < loops.size(); ++i)
             if (isOdd[i]) reverse_loop(loops[i]);
     };
-    int counts[5];
     turn();
-    bool const isSound = api_check_face_loops(face, counts).ok();
+    bool const isSound = detail::loop_check(face).is_sound;
     turn();
     return isSound;
 }

@@ -59,8 +59,7 @@ int ko_side_of_seam(ps_polygon const& polygon) {
 }
 
 bool ko_is_bound(FACE* face) {
-    int counts[5];
-    if (!api_check_face_loops(face, counts).ok()) return false;
+    if (!detail::loop_check(face).is_sound) return false;
     surface const* const ground = detail::surface_of(face);
     if (!ground || !detail::is_whole(*ground)) return true;
     return std::ranges::none_of(detail::chain(face->loop()),

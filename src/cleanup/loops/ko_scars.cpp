@@ -71,8 +71,7 @@ bool ko_remove_scars(FACE* face) {
     std::vector<LOOP*> scars = detail::chain(face->loop());
     std::size_t const count = scars.size();
     std::erase_if(scars, [](LOOP* loop) { return !ko_is_scar(loop); });
-    int counts[5];
-    if (scars.empty() || scars.size() == count || api_check_face_loops(face, counts).ok()) return false;
+    if (scars.empty() || scars.size() == count || detail::loop_check(face).is_sound) return false;
     for (LOOP* const scar : scars) scar->lose(); // vertices that others use stay with them
     return true;
 }

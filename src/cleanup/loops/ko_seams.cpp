@@ -16,14 +16,12 @@
 
 namespace {
 
-// How many loops of each kind a sound face has.
-struct SoundLoops {
-    int counts[5] = {}; // round it, round holes, and round the surface in two ways
-    bool isSound;
-
-    explicit SoundLoops(FACE* face) : isSound(api_check_face_loops(face, counts).ok()) {}
-    bool isBand() const { return isSound && counts[2] + counts[3] == 2; }
-    bool hasOneBorder() const { return isSound && counts[0] + counts[2] + counts[3] == 1; } // a whole ball has none
+// Loops that go round the surface; of a face that isn't sound, none.
+struct SoundLoops : detail::loop_check {
+    using loop_check::loop_check;
+    int  rings() const { return is_sound ? counts[rings_in_v] + counts[rings_in_u] : 0; }
+    bool isBand() const { return rings() == 2; }
+    bool hasOneBorder() const { return is_sound && counts[peripheries] + rings() == 1; } // a whole ball has none
 };
 
 // Of a face and those behind it, up to the given one.

@@ -187,8 +187,14 @@ private:
             return false;
         QEBposition const centre = static_cast<ellipse const*>(shape)->centre;
         QEBposition const rest = centre + (centre - side->edge()->middle_position());
-        return point_in_face(rest, side->loop()->face()) == point_inside &&
-               point_in_face(rest, other->loop()->face()) == point_inside;
+        if (point_in_face(rest, side->loop()->face()) != point_inside ||
+            point_in_face(rest, other->loop()->face()) != point_inside)
+            return false;
+        // Another arc of the same rim may lead there, a hair beside both faces.
+        double const hair = 1e-3 * side->edge()->length(true);
+        return std::ranges::none_of(detail::ring(side->loop()), [&](COEDGE const* at) {
+            return detail::shape_of(at->edge()) && detail::nearest_on_edge(at->edge(), rest).distance <= hair;
+        });
     }
 
     // Two faces in one plane lie on either side of an arc between them.
@@ -462,7 +468,8 @@ private:
         };
         std::unordered_map<SHELL const*, Enclosed> enclosed;
         for (Face& each : faces_) {
-            if (!detail::is_whole(*detail::surface_of(each.face))) continue;
+            surface const* const ground = detail::surface_of(each.face);
+            if ((!each.isTurned && !each.isUnsure) || !ground || !detail::is_whole(*ground)) continue;
             bool const isBall = hasPoles(each);
             bool const isTurnedAlone = !isBall && each.isTurned && std::ranges::count(each.isReversed, true) == 0;
             EDGE* const seam = isTurnedAlone ? seamOf(each) : nullptr;

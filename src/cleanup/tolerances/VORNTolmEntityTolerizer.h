@@ -22,7 +22,7 @@ class curve;
 // tolerant ones. The kernel's options are afterwards what they were before.
 //
 //     VORNTolmEntityTolerizer tolerizer(body);
-//     body->isWireBody() ? tolerizer.TolerizeWires() : tolerizer.TolerizeBody();
+//     is_wire_body(body->getDef()) ? tolerizer.TolerizeWires() : tolerizer.TolerizeBody();
 class VORN_TOLM_EXPORT VORNTolmEntityTolerizer {
 public:
     explicit VORNTolmEntityTolerizer(Ko_BodyTag* body) : body_(body) {}

@@ -268,8 +268,7 @@ private:
         bool areAll = false;
         ko_keep_if([&] {
             for (std::size_t i = 0; i < edges.size(); ++i) lay(edges[i], choice[i]);
-            int counts[5];
-            areAll = std::ranges::all_of(faces, [&](FACE* face) { return api_check_face_loops(face, counts).ok(); });
+            areAll = std::ranges::all_of(faces, [](FACE* face) { return detail::loop_check(face).is_sound; });
             return false; // only a trial
         });
         return areAll;

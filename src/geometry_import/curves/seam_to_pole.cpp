@@ -79,9 +79,8 @@ public:
     // Whether the side that leads to the seam is right: then the face behind it is whole.
     bool isFramed() const {
         COEDGE const* const other = otherSide(up_->previous());
-        int counts[5];
         return other && other->loop() && other->loop()->face() != up_->loop()->face() &&
-               api_check_face_loops(other->loop()->face(), counts).ok();
+               detail::loop_check(other->loop()->face()).is_sound;
     }
 
     curve const& shape() const { return shape_; }

@@ -30,10 +30,10 @@ bool VORNKoRepairUtils::isEmpty(BODY* body) {
 // A wire beside a solid doesn't open it.
 bool VORNKoRepairUtils::isOpenBody(BODY* body) {
     if (!body) return false;
-    auto const isBeside = [&](SHELL const* shell) { return shell->wire() && !shell->face() && !is_wire_body(body); };
+    bool const isWire = is_wire_body(body);
     for (LUMP const* const lump : linked(body->lump()))
         for (SHELL const* const shell : linked(lump->shell()))
-            if (!shell->is_closed() && !isBeside(shell)) return true;
+            if (!shell->is_closed() && (isWire || shell->face() || !shell->wire())) return true;
     return false;
 }
 

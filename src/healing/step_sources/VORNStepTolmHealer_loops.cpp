@@ -30,16 +30,7 @@
 
 namespace {
 
-// What the kernel's loop check says of a face.
-struct LoopCheck {
-    // How many loops of each kind there are: round a piece of the surface, round a hole, and round the surface itself,
-    // in v and in u.
-    enum { peripheries, holes, ringsInV, ringsInU, others, kinds };
-    int counts[kinds] = {};
-    bool isSound;
-
-    explicit LoopCheck(FACE* face) : isSound(api_check_face_loops(face, counts).ok()) {}
-};
+using detail::loop_check;
 
 double areaOf(FACE* face) {
     double achieved = 0.0;
@@ -58,13 +49,13 @@ bool isVanishing(FACE* face, double area) {
 }
 
 // Where the pieces would have loops that still fail the check, the face stays whole.
-void splitIfNeeded(FACE* face, LoopCheck& check) {
+void splitIfNeeded(FACE* face, loop_check& check) {
     FACE const* const behind = face->next();
     error_trap([&] {
         all_or_nothing([&] {
             if (!VORNStepTolmHealer::needsSplineFaceSplit(face, check.counts)) return;
             for (FACE* piece = face; piece && piece != behind; piece = piece->next())
-                if (!LoopCheck(piece).isSound) detail::fail();
+                if (!loop_check(piece).is_sound) detail::fail();
         });
     });
 }
@@ -75,13 +66,13 @@ bool goesByArea(FACE* face) {
 }
 
 // False: there is nothing more to be done.
-bool repairCurved(FACE* face, LoopCheck& check) {
-    if (check.isSound) {
-        bool const mayVanish = is_conical_face(face) && check.counts[LoopCheck::peripheries] != 1 &&
-                               check.counts[LoopCheck::ringsInV] != 2;
+bool repairCurved(FACE* face, loop_check& check) {
+    if (check.is_sound) {
+        bool const mayVanish = is_conical_face(face) && check.counts[loop_check::peripheries] != 1 &&
+                               check.counts[loop_check::rings_in_v] != 2;
         return !(mayVanish && goesByArea(face));
     }
-    if (VORNStepTolmHealer::removeFaceIfNeeded(face, check.counts)) return false;
+    if (VORNStepTolmHealer::removeFaceIfNeeded(face, check.counts)) return false; // it stays, as it is
     splitIfNeeded(face, check);
     return true;
 }
@@ -89,12 +80,12 @@ bool repairCurved(FACE* face, LoopCheck& check) {
 // True: they were sound before.
 bool repairLoops(FACE* face) {
     if (!detail::surface_of(face)) return true;
-    LoopCheck check(face);
+    loop_check check(face);
     if (is_planar_face(face))
         goesByArea(face);
     else if (repairCurved(face, check) && is_conical_face(face) && !is_cylindrical_face(face))
         VORNStepTolmHealer::checkAndFixNullEdgeAtApexProb(face);
-    return check.isSound;
+    return check.is_sound;
 }
 
 // Each alone. True: all were sound before.
@@ -122,16 +113,16 @@ void VORNStepTolmHealer::ko_repair_face_loops(BODY* body) {
 
 bool VORNStepTolmHealer::removeFaceIfNeeded(FACE* face, int* counts) {
     surface const* const shape = face ? detail::surface_of(face) : nullptr;
-    if (!shape || counts[LoopCheck::peripheries] != 0) return false;
-    bool const hasRingInV = counts[LoopCheck::ringsInV] == 1, hasRingInU = counts[LoopCheck::ringsInU] == 1;
+    if (!shape || counts[loop_check::peripheries] != 0) return false;
+    bool const hasRingInV = counts[loop_check::rings_in_v] == 1, hasRingInU = counts[loop_check::rings_in_u] == 1;
     return is_cylinder(shape) ? hasRingInV : is_torus(shape) && (hasRingInV || hasRingInU);
 }
 
 bool VORNStepTolmHealer::needsSplineFaceSplit(FACE* face, int* counts) {
     surface const* const shape = face ? detail::surface_of(face) : nullptr;
     if (!shape || !is_spline(shape)) return false;
-    bool const goesRound = counts[LoopCheck::ringsInV] >= 1 || counts[LoopCheck::ringsInU] >= 1;
-    if (!goesRound || std::accumulate(counts, counts + LoopCheck::kinds, 0) == 1) return false;
+    bool const goesRound = counts[loop_check::rings_in_v] >= 1 || counts[loop_check::rings_in_u] >= 1;
+    if (!goesRound || std::accumulate(counts, counts + loop_check::kinds, 0) == 1) return false;
     Ko_FaceTag::of(face)->processForPeriodicity(false);
     return true;
 }

@@ -337,8 +337,8 @@ TEST(SettleSenses, AnArcThatTurnsTheLoopOfAPlaneIsTurnedBack) {
     EXPECT_NEAR(volumeOf(body), volume, 1e-6);
 }
 
-// An eighth of a ball, of which one arc was told the long way round: each face alone is as good so, but they cross.
-TEST(SettleSenses, ABallAndAPlaneDoNotCrossBesideTheirArc) {
+// Its first face is round and ends at three planes.
+BODY* eighthOfABall() {
     double constexpr radius = 5;
     VERTEX* const middle = vertex_at({0, 0, 0});
     VERTEX* const ends[] = {vertex_at({radius, 0, 0}), vertex_at({0, radius, 0}), vertex_at({0, 0, radius})};
@@ -355,13 +355,32 @@ TEST(SettleSenses, ABallAndAPlaneDoNotCrossBesideTheirArc) {
                                   {{{spokes[(i + 1) % 3], 0}, {arcs[i], 1}, {spokes[i], 1}}}));
     BODY* const body = make_body(faces);
     settle_ends({arcs[0], arcs[1], arcs[2], spokes[0], spokes[1], spokes[2]});
-    ASSERT_EQ(flawsOf(body), "");
-    double const volume = volumeOf(body);
-    ASSERT_NEAR(volume, std::numbers::pi * radius * radius * radius / 6, 1e-3);
-    ko_turn_round(arcs[0]);
-    settle(body);
     EXPECT_EQ(flawsOf(body), "");
-    EXPECT_NEAR(volumeOf(body), volume, 1e-3);
+    EXPECT_NEAR(volumeOf(body), std::numbers::pi * radius * radius * radius / 6, 1e-3);
+    return body;
+}
+
+// Each face alone is as good where an arc leads the long way round, but they cross. And the rest of the ball would do for
+// its face, too, but then the solid would be inside out.
+TEST(SettleSenses, APartOfABallThatEndsAtPlanesIsTheOneThatTheyEnclose) {
+    struct {
+        char const* name;
+        void (*damage)(FACE*);
+    } const cases[]{
+        {"an arc leads the long way round", [](FACE* ball) { ko_turn_round(ball->loop()->start()->edge()); }},
+        {"it looks inwards", turn},
+        {"its loop runs backwards", reverse_loops},
+        {"both", [](FACE* ball) { turn(ball), reverse_loops(ball); }},
+    };
+    for (auto const& [name, damage] : cases) {
+        SCOPED_TRACE(name);
+        BODY* const body = eighthOfABall();
+        double const volume = volumeOf(body);
+        damage(facesOf(body)[0]);
+        settle(body);
+        EXPECT_EQ(flawsOf(body), "");
+        EXPECT_NEAR(volumeOf(body), volume, 1e-3);
+    }
 }
 
 FACE* withoutSeam(FACE* face) {

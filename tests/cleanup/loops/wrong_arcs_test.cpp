@@ -16,6 +16,7 @@
 #include "tests/support/sample_bodies.h"
 #include "tests/support/shaping.h"
 #include "tests/support/soundness.h"
+#include "tests/support/stray_geometry.h"
 #include "tests/support/structure.h"
 
 namespace {
@@ -97,6 +98,21 @@ TEST(WrongArcs, OneThatLeavesAHoleOutsideIsTurnedBack) {
     bulb.loops = {{{hole, 0}}};
     bulb.addPlane(-up, {vertex_at({20, 6, 0}), vertex_at({20, -6, 0})});
     expectTurnedBack(bulb.faces, bulb.edges, bulb.arc);
+}
+
+// The rest of an arc's circle lies on the other arc of the rim, a hair inside both faces.
+TEST(WrongArcs, TheRimOfHalfABallStays) {
+    VERTEX *const a = cornerAt(20, 0, 0), *const b = cornerAt(20, 180, 0);
+    EDGE *const there = arcBetween(a, b), *const back = arcBetween(b, a);
+    move_curve(there, {0, 0.001, -0.001});
+    BODY* const body = make_body({make_face(sphere({0, 0, 0}, 20), {{{back, 1}, {there, 1}}}),
+                                  make_face(plane({0, 0, 0}, up), {{{there, 0}, {back, 0}}})});
+    settle_ends({there, back});
+    std::string const told = text_of(body);
+    ENTITY_LIST faces;
+    api_get_faces(body, faces);
+    ko_settle_senses(faces);
+    EXPECT_EQ(text_of(body), told);
 }
 
 // What is nearly a cylinder has its tip far off, and nobody means that.

@@ -149,6 +149,8 @@ TEST(RepairedBodyTest, IsEmptyOrOpen) {
              {"block", make_cube(), false, false},
              {"sheet", make_patch(), false, true},
              {"block and sheet", joined({make_cube(), make_patch()}, Utils::Lumps), false, true},
+             {"block and wire", joined({make_cube(), make_wire({{5, 0, 0}, {6, 0, 0}}, {{0, 1}})}, Utils::Lumps), false,
+              false},
              {"empty shell before a full one", halfEmpty, true, true},
          }) {
         SCOPED_TRACE(row.name);
