@@ -88,7 +88,7 @@ bool isMetBy(EDGE* edge, EDGE* other) {
             if (isBetweenEnds(edge, place, 0.05) && leadsOver(edge, side, isEnd, length)) return true;
         }
     edge_entity_rel const met(edge, other);
-    for (edge_crossing* each = met.first; each; each = each->next) {
+    for (edge_crossing const* each = met.first; each; each = each->next) {
         QEBvector const own = wayAt(edge, each->param), across = wayAt(other, each->other_param);
         bool const isCrossed = (own * across).len() > 0.1 * own.len() * across.len();
         QEBposition const place = edge->position_at(each->param);

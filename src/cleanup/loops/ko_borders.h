@@ -7,8 +7,8 @@
 class EDGE;
 class ENTITY_LIST;
 
-// All edges of some faces, by their place. A sound border meets itself only at its vertices, so an edge that another one of its
-// faces' edges crosses, or ends on, leads the wrong way round its curve, or that other one does.
+// All edges of some faces, by their place. An edge that another one of its faces' edges crosses, or runs over, leads the wrong way
+// round its curve, or that other one does. Corners may touch it.
 class Ko_Borders {
 public:
     explicit Ko_Borders(ENTITY_LIST const& faces);
