@@ -27,9 +27,11 @@ int bareTipOf(surface const& ground, std::vector<LOOP*> const& loops) {
     return std::abs(shape.sine) < 0.1 * std::abs(shape.cosine) ? 2 : 1;
 }
 
-// A tube that meets its axis ends there in two tips, corners like a cone's.
-bool hasTwoTips(surface const& ground) {
-    return is_torus(&ground) && static_cast<torus const&>(ground).apex_dist() > QEBresabs;
+// A tube that meets its axis ends there in two tips, corners like a cone's. What a solid shows of it is told by what that
+// encloses.
+bool isPatchBetweenTips(FACE const* face, surface const& ground) {
+    if (!is_torus(&ground) || static_cast<torus const&>(ground).apex_dist() <= QEBresabs) return false;
+    return !face->shell() || !face->shell()->is_closed();
 }
 
 // Which loops may be the odd ones, the likeliest guess first.
@@ -93,7 +95,7 @@ Ko_FaceReading::Ko_FaceReading(FACE* face, std::vector<LOOP*> const& loops) : is
     }
     std::vector<ps_polygon> const polygons(loops.begin(), loops.end());
     if (isWhole && loops.size() == 1 && !goesRound(polygons[0]) && polygons[0].signed_area() != 0.0) {
-        if (hasTwoTips(*ground)) { // which the rest of it would have, without a name
+        if (isPatchBetweenTips(face, *ground)) { // which the rest of it would have, without a name
             isOdd[0] = polygons[0].signed_area() < 0.0;
             return;
         }
