@@ -27,8 +27,8 @@ int bareTipOf(surface const& ground, std::vector<LOOP*> const& loops) {
     return std::abs(shape.sine) < 0.1 * std::abs(shape.cosine) ? 2 : 1;
 }
 
-// A tube that meets its axis ends there in two tips, corners like a cone's. What a solid shows of it is told by what that
-// encloses.
+// A tube that meets its axis ends there in two tips, corners like a cone's. What a solid shows of it is told by what
+// that encloses.
 bool isPatchBetweenTips(FACE const* face, surface const& ground) {
     if (!is_torus(&ground) || static_cast<torus const&>(ground).apex_dist() <= QEBresabs) return false;
     return !face->shell() || !face->shell()->is_closed();

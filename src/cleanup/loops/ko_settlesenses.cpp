@@ -437,7 +437,8 @@ private:
     static void answerAlone(Face& each) {
         double const part = partShown(each);
         each.isTurned = part > halfShown;
-        if (!each.isTurned && part > 1.0 - halfShown && hasPoles(each)) each.isReversed.assign(each.loops.size(), false);
+        if (!each.isTurned && part > 1.0 - halfShown && hasPoles(each))
+            each.isReversed.assign(each.loops.size(), false);
     }
 
     void turn() {
@@ -506,9 +507,7 @@ private:
         ko_renew_traces(turned);
     }
 
-    static bool hasPoles(Face const& each) {
-        return !detail::singular_lines(*detail::surface_of(each.face)).empty();
-    }
+    static bool hasPoles(Face const& each) { return !detail::singular_lines(*detail::surface_of(each.face)).empty(); }
 
     static bool isFolded(Face const& each) {
         for (LOOP const* const loop : each.loops)

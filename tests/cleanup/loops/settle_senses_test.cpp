@@ -376,8 +376,8 @@ BODY* eighthOfABall() {
     return body;
 }
 
-// Each face alone is as good where an arc leads the long way round, but they cross. And the rest of the ball would do for
-// its face, too, but then the solid would be inside out.
+// Each face alone is as good where an arc leads the long way round, but they cross. And the rest of the ball would do
+// for its face, too, but then the solid would be inside out.
 TEST(SettleSenses, APartOfABallThatEndsAtPlanesIsTheOneThatTheyEnclose) {
     struct {
         char const* name;
