@@ -15,12 +15,11 @@
 
 namespace {
 
-std::vector<EDGE*> edgesOf(ENTITY_LIST const& faces) {
+std::vector<EDGE*> edgesOf(FACE const* face) {
     ENTITY_LIST found;
-    for (ENTITY* const face : faces)
-        for (LOOP const* const loop : detail::chain(static_cast<FACE*>(face)->loop()))
-            for (COEDGE const* const side : detail::on_ring(loop))
-                if (side->edge() && detail::shape_of(side->edge())) found.add(side->edge());
+    for (LOOP const* const loop : detail::chain(face->loop()))
+        for (COEDGE const* const side : detail::on_ring(loop))
+            if (side->edge() && detail::shape_of(side->edge())) found.add(side->edge());
     std::vector<EDGE*> edges;
     for (ENTITY* const each : found) edges.push_back(static_cast<EDGE*>(each));
     return edges;
@@ -45,10 +44,6 @@ bool isBeside(EDGE const* edge, COEDGE const* other) {
     return other->loop() && std::ranges::any_of(detail::ring(edge), [&](COEDGE const* side) {
                return side->loop() && side->loop()->face() == other->loop()->face();
            });
-}
-
-bool haveCommonFace(EDGE const* a, EDGE const* b) {
-    return std::ranges::any_of(detail::ring(b), [&](COEDGE const* side) { return isBeside(a, side); });
 }
 
 QEBvector wayAt(EDGE const* edge, double t) { return detail::curve_of(edge)->eval_deriv(edge->sense() ? -t : t); }
@@ -99,15 +94,20 @@ bool isMetBy(EDGE* edge, EDGE* other) {
 
 } // namespace
 
-Ko_Borders::Ko_Borders(ENTITY_LIST const& faces) : edges_(edgesOf(faces)), boxes_(boxesOf(edges_)) {}
+Ko_Borders::Border::Border(FACE const* face) : edges(edgesOf(face)), boxes(boxesOf(edges)) {}
 
-bool Ko_Borders::isMet(EDGE* edge) const {
+bool Ko_Borders::isMet(EDGE* edge) {
     QEBbox const own = get_edge_box(edge);
     bool isFound = false;
-    boxes_.visit([&](QEBbox const& box) { return !isFound && !areApart(own, box); },
-                 [&](std::size_t i) {
-                     isFound =
-                         isFound || (edges_[i] != edge && haveCommonFace(edge, edges_[i]) && isMetBy(edge, edges_[i]));
-                 });
+    for (COEDGE const* const side : detail::ring(edge)) {
+        if (!side->loop() || !side->loop()->face()) continue;
+        FACE const* const face = side->loop()->face();
+        Border const& border = borders_.try_emplace(face, face).first->second;
+        border.boxes.visit([&](QEBbox const& box) { return !isFound && !areApart(own, box); },
+                           [&](std::size_t i) {
+                               EDGE* const other = border.edges[i];
+                               isFound = isFound || (other != edge && isMetBy(edge, other));
+                           });
+    }
     return isFound;
 }

@@ -1,20 +1,24 @@
 #pragma once
 
+#include <unordered_map>
 #include <vector>
 
 #include "platform/kernel/modelling/box_tree.h"
 
 class EDGE;
-class ENTITY_LIST;
+class FACE;
 
-// All edges of some faces, by their place. An edge that another one of its faces' edges crosses, or runs over, leads the wrong way
-// round its curve, or that other one does. Corners may touch it.
+// The edges of faces by their place; each face's are gathered when one of them is first asked for. An edge that another one of
+// its faces' edges crosses, or runs over, leads the wrong way round its curve, or that other one does. Corners may touch it.
 class Ko_Borders {
 public:
-    explicit Ko_Borders(ENTITY_LIST const& faces);
-    bool isMet(EDGE* edge) const;                              // somewhere between its ends
+    bool isMet(EDGE* edge);                                    // somewhere between its ends
 
 private:
-    std::vector<EDGE*> edges_;
-    detail::box_tree   boxes_;                                 // as the edges were then
+    struct Border {
+        explicit Border(FACE const* face);
+        std::vector<EDGE*> edges;
+        detail::box_tree   boxes;                              // as the edges were then
+    };
+    std::unordered_map<FACE const*, Border> borders_;
 };

@@ -27,9 +27,10 @@ int bareTipOf(surface const& ground, std::vector<LOOP*> const& loops) {
     return std::abs(shape.sine) < 0.1 * std::abs(shape.cosine) ? 2 : 1;
 }
 
-// A tube that meets its axis ends there in one or two tips, corners like a cone's.
-bool hasTips(surface const& ground) {
-    if (!is_torus(&ground)) return false;
+// A tube that meets its axis ends there in one or two tips, corners like a cone's. What a solid shows of it is told by
+// what that encloses.
+bool isPatchBetweenTips(FACE const* face, surface const& ground) {
+    if (!is_torus(&ground) || (face->shell() && face->shell()->is_closed())) return false;
     auto const& tube = static_cast<torus const&>(ground);
     return std::abs(tube.major_radius) <= std::abs(tube.minor_radius) + QEBresabs;
 }
@@ -95,7 +96,7 @@ Ko_FaceReading::Ko_FaceReading(FACE* face, std::vector<LOOP*> const& loops) : is
     }
     std::vector<ps_polygon> const polygons(loops.begin(), loops.end());
     if (isWhole && loops.size() == 1 && !goesRound(polygons[0]) && polygons[0].signed_area() != 0.0) {
-        if (hasTips(*ground)) { // which the rest of it would have, without a name
+        if (isPatchBetweenTips(face, *ground)) { // which the rest of it would have, without a name
             isOdd[0] = polygons[0].signed_area() < 0.0;
             return;
         }

@@ -18,7 +18,7 @@
 
 COEDGE* ko_other_side(COEDGE const* coedge) {
     COEDGE* const other = coedge->partner();
-    return other && other->partner() == coedge && other->loop() ? other : nullptr;
+    return other && other != coedge && other->partner() == coedge && other->loop() ? other : nullptr;
 }
 
 int ko_fit(LOOP const* loop) {

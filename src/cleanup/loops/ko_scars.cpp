@@ -67,10 +67,26 @@ bool ko_is_scar(LOOP const* loop) {
     return true;
 }
 
+namespace {
+
+// Up and down the seams of a ball or a ring: all of that lies inside, and whatever else the face has is a hole.
+bool isAllRound(LOOP* loop) {
+    auto const isSeam = [&](COEDGE const* side) {
+        COEDGE const* const other = ko_other_side(side);
+        return other && other->loop() == loop;
+    };
+    if (!std::ranges::all_of(detail::ring(loop), isSeam)) return false;
+    ps_polygon const polygon(loop);
+    QEBpar_box const box = polygon.box();
+    return std::abs(polygon.signed_area()) > 0.5 * box.u_range().length() * box.v_range().length();
+}
+
+} // namespace
+
 bool ko_remove_scars(FACE* face) {
     std::vector<LOOP*> scars = detail::chain(face->loop());
     std::size_t const count = scars.size();
-    std::erase_if(scars, [](LOOP* loop) { return !ko_is_scar(loop); });
+    std::erase_if(scars, [](LOOP* loop) { return !ko_is_scar(loop) || (loop->start() && isAllRound(loop)); });
     if (scars.empty() || scars.size() == count || detail::loop_check(face).is_sound) return false;
     for (LOOP* const scar : scars) scar->lose(); // vertices that others use stay with them
     return true;

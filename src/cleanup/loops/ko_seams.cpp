@@ -19,7 +19,7 @@ namespace {
 // Loops that go round the surface; of a face that isn't sound, none.
 struct SoundLoops : detail::loop_check {
     using loop_check::loop_check;
-    int  rings() const { return is_sound ? counts[rings_in_v] + counts[rings_in_u] : 0; }
+    int rings() const { return is_sound ? counts[rings_in_v] + counts[rings_in_u] : 0; }
     bool isBand() const { return rings() == 2; }
     bool hasOneBorder() const { return is_sound && counts[peripheries] + rings() == 1; } // a whole ball has none
 };

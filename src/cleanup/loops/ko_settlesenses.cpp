@@ -6,7 +6,6 @@
 #include <deque>
 #include <functional>
 #include <numbers>
-#include <optional>
 #include <tuple>
 #include <unordered_map>
 #include <unordered_set>
@@ -34,7 +33,7 @@ namespace {
 
 class Settlement {
 public:
-    explicit Settlement(ENTITY_LIST const& faces) : listed_(faces) {
+    explicit Settlement(ENTITY_LIST const& faces) {
         owners_.push_back(0);
         faces_.reserve(faces.count());
         questionOf_.reserve(faces.count());
@@ -157,9 +156,8 @@ private:
     }
 
     bool isMet(EDGE* edge) {
-        if (!borders_) borders_.emplace(listed_);
         bool isFound = false;
-        error_trap([&] { isFound = borders_->isMet(edge); });
+        error_trap([&] { isFound = borders_.isMet(edge); });
         return isFound;
     }
 
@@ -437,7 +435,8 @@ private:
     static void answerAlone(Face& each) {
         double const part = partShown(each);
         each.isTurned = part > halfShown;
-        if (!each.isTurned && part > 1.0 - halfShown && hasPoles(each)) each.isReversed.assign(each.loops.size(), false);
+        if (!each.isTurned && part > 1.0 - halfShown && hasPoles(each))
+            each.isReversed.assign(each.loops.size(), false);
     }
 
     void turn() {
@@ -506,9 +505,7 @@ private:
         ko_renew_traces(turned);
     }
 
-    static bool hasPoles(Face const& each) {
-        return !detail::singular_lines(*detail::surface_of(each.face)).empty();
-    }
+    static bool hasPoles(Face const& each) { return !detail::singular_lines(*detail::surface_of(each.face)).empty(); }
 
     static bool isFolded(Face const& each) {
         for (LOOP const* const loop : each.loops)
@@ -529,8 +526,7 @@ private:
         return seam;
     }
 
-    ENTITY_LIST const& listed_;
-    std::optional<Ko_Borders> borders_; // made when somebody first asks
+    Ko_Borders borders_;
     Ko_Questions questions_;
     std::size_t const truth_ = questions_.add(); // the answer is no
     std::vector<Face> faces_;

@@ -89,6 +89,13 @@ TEST(Neighbours, PiecesThatLookRightStay) {
     }
 }
 
+// A ring of partners may be closed with one side in it.
+TEST(Neighbours, AnEdgeOfOneFaceHasNoOtherSide) {
+    COEDGE* const side = loose_face()->loop()->start();
+    side->set_partner(side);
+    EXPECT_EQ(ko_other_side(side), nullptr);
+}
+
 // Its tip is an edge without a curve, and closes it.
 TEST(Neighbours, ABodyWithATipIsTurnedOutwards) {
     BODY* const body = make_frustum({0, 0, 0}, {0, 0, 5}, 2, 0);

@@ -177,6 +177,18 @@ TEST(Scars, ADrilledRingKeepsItsSeams) {
     EXPECT_EQ(text_of(body), told);
 }
 
+// Without them the hole would be all that is left.
+TEST(Scars, ARingWithAHoleToldBackwardsKeepsItsSeams) {
+    BODY* const body = make_torus({0, 0, 0}, up, 5, 2);
+    FACE* const hole = make_squares(tyre, {{1, 1, 0.5}});
+    double const area = areaOf(body) - areaOf(hole);
+    make_joined(first_face(body), hole);
+    ASSERT_NE(flawsOf(body), "");
+    ko_settle_senses(list_of({first_face(body)}));
+    EXPECT_EQ(flawsOf(body), "");
+    EXPECT_NEAR(areaOf(body), area, 1e-3);
+}
+
 // Some writers add the circle at which a ring closes to small patches of it, once each way.
 TEST(Scars, APatchOfARingIsNotTheRestOfIt) {
     EDGE* const circle = make_circle({5, 0, 0}, QEBunit_vector(0, 1, 0), {2, 0, 0});

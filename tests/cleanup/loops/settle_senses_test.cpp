@@ -168,6 +168,22 @@ TEST(SettleSenses, APatchOnATubeThatMeetsItsAxisStaysOne) {
     }
 }
 
+// It may be nearly all of the tube, without a name for the tips.
+TEST(SettleSenses, ASolidRoundATubeThatMeetsItsAxisStays) {
+    for (double const ring : {1.0, -1.0}) {
+        SCOPED_TRACE(ring);
+        torus const tube({0, 0, 0}, {0, 0, 1}, ring, 3);
+        FACE* const rest = make_squares(tube, {{1, -0.3, 0.6, true}});
+        std::vector<detail::loop_side> lid;
+        for (COEDGE const* const side : detail::ring(rest->loop()))
+            lid.insert(lid.begin(), {side->edge(), 1 - side->sense()});
+        BODY* const body = make_body({rest, make_face(tube, {lid})});
+        std::string const sound = text_of(body);
+        settle(body);
+        EXPECT_EQ(text_of(body), sound);
+    }
+}
+
 // Three strips in a ring, of which the last is told the other way round.
 TEST(SettleSenses, ATwistedBandStays) {
     BODY* const body = make_polyhedron({{0, 0, 0}, {0, 0, 1}, {4, 0, 0}, {4, 0, 1}, {2, 3, 0}, {2, 3, 1}},
@@ -360,8 +376,8 @@ BODY* eighthOfABall() {
     return body;
 }
 
-// Each face alone is as good where an arc leads the long way round, but they cross. And the rest of the ball would do for
-// its face, too, but then the solid would be inside out.
+// Each face alone is as good where an arc leads the long way round, but they cross. And the rest of the ball would do
+// for its face, too, but then the solid would be inside out.
 TEST(SettleSenses, APartOfABallThatEndsAtPlanesIsTheOneThatTheyEnclose) {
     struct {
         char const* name;
