@@ -73,6 +73,7 @@ public:
                 }
             if (!best.isWorthIt()) continue;
             best.take();
+            isWrongArc_.clear(); // those beside it may have met it
             turned.add(best.edge);
             for (auto& [face, reading] : best.readings) {
                 face->reading = std::move(reading);
@@ -138,7 +139,11 @@ private:
     }
 
     bool hasWrongArc(Face const& each) {
-        auto const isWrong = [&](COEDGE const* side) { return faultsOf(side->edge()) > 0; };
+        auto const isWrong = [&](COEDGE const* side) { // both of its faces ask
+            auto const [known, isNew] = isWrongArc_.try_emplace(side->edge());
+            if (isNew) known->second = faultsOf(side->edge()) > 0;
+            return known->second;
+        };
         return std::ranges::any_of(each.loops,
                                    [&](LOOP* loop) { return std::ranges::any_of(detail::ring(loop), isWrong); });
     }
@@ -527,6 +532,7 @@ private:
     }
 
     Ko_Borders borders_;
+    std::unordered_map<EDGE const*, bool> isWrongArc_;
     Ko_Questions questions_;
     std::size_t const truth_ = questions_.add(); // the answer is no
     std::vector<Face> faces_;

@@ -43,6 +43,32 @@ BODY* withoutLid(BODY* block) {
     return block;
 }
 
+BODY* withAWallInside() {
+    return make_polyhedron({{0, 0, 0},
+                            {1, 0, 0},
+                            {2, 0, 0},
+                            {2, 1, 0},
+                            {1, 1, 0},
+                            {0, 1, 0},
+                            {0, 0, 1},
+                            {1, 0, 1},
+                            {2, 0, 1},
+                            {2, 1, 1},
+                            {1, 1, 1},
+                            {0, 1, 1}},
+                           {{0, 5, 4, 1},
+                            {1, 4, 3, 2},
+                            {6, 7, 10, 11},
+                            {7, 8, 9, 10},
+                            {0, 1, 7, 6},
+                            {1, 2, 8, 7},
+                            {2, 3, 9, 8},
+                            {3, 4, 10, 9},
+                            {4, 5, 11, 10},
+                            {5, 0, 6, 11},
+                            {1, 4, 10, 7}});
+}
+
 TEST(Neighbours, PiecesThatLookRightStay) {
     struct {
         char const* name;
@@ -51,29 +77,7 @@ TEST(Neighbours, PiecesThatLookRightStay) {
         {"a solid in a void", together({cubeAt(0, 9), insideOut(cubeAt(2, 7)), cubeAt(4, 5)})},
         {"a solid in an open box that looks inwards", together({insideOut(withoutLid(cubeAt(0, 9))), cubeAt(4, 5)})},
         {"twice the same", together({cubeAt(0, 1), cubeAt(0, 1)})},
-        {"with a wall inside, inside out", insideOut(make_polyhedron({{0, 0, 0},
-                                                                      {1, 0, 0},
-                                                                      {2, 0, 0},
-                                                                      {2, 1, 0},
-                                                                      {1, 1, 0},
-                                                                      {0, 1, 0},
-                                                                      {0, 0, 1},
-                                                                      {1, 0, 1},
-                                                                      {2, 0, 1},
-                                                                      {2, 1, 1},
-                                                                      {1, 1, 1},
-                                                                      {0, 1, 1}},
-                                                                     {{0, 5, 4, 1},
-                                                                      {1, 4, 3, 2},
-                                                                      {6, 7, 10, 11},
-                                                                      {7, 8, 9, 10},
-                                                                      {0, 1, 7, 6},
-                                                                      {1, 2, 8, 7},
-                                                                      {2, 3, 9, 8},
-                                                                      {3, 4, 10, 9},
-                                                                      {4, 5, 11, 10},
-                                                                      {5, 0, 6, 11},
-                                                                      {1, 4, 10, 7}}))},
+        {"with a wall inside, inside out", insideOut(withAWallInside())},
         {"one whose faces disagree",
          [] {
              BODY* const body = insideOut(cubeAt(0, 1));
@@ -136,29 +140,7 @@ TEST(Neighbours, OnlyAnotherShellMakesACavity) {
 
 // Where three faces meet, none of them is beside another one.
 TEST(Neighbours, WallsInsideABodyTellNothing) {
-    BODY* const body = make_polyhedron({{0, 0, 0},
-                                        {1, 0, 0},
-                                        {2, 0, 0},
-                                        {2, 1, 0},
-                                        {1, 1, 0},
-                                        {0, 1, 0},
-                                        {0, 0, 1},
-                                        {1, 0, 1},
-                                        {2, 0, 1},
-                                        {2, 1, 1},
-                                        {1, 1, 1},
-                                        {0, 1, 1}},
-                                       {{0, 5, 4, 1},
-                                        {1, 4, 3, 2},
-                                        {6, 7, 10, 11},
-                                        {7, 8, 9, 10},
-                                        {0, 1, 7, 6},
-                                        {1, 2, 8, 7},
-                                        {2, 3, 9, 8},
-                                        {3, 4, 10, 9},
-                                        {4, 5, 11, 10},
-                                        {5, 0, 6, 11},
-                                        {1, 4, 10, 7}});
+    BODY* const body = withAWallInside();
     std::string const sound = text_of(body);
     for (FACE* const face : facesOf(body)) {
         if (face == facesOf(body).back()) break;
