@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include <algorithm>
+#include <vector>
 
 #include "cleanup/loops/ko_settlesenses.h"
 #include "platform/kernel/modelling/links.h"
@@ -14,14 +14,14 @@
 
 namespace {
 
-// Round walls in two halves, as many sources have them.
-BODY* halved(BODY* body) {
+// Round walls in two, as many sources have them.
+BODY* cutAlong(BODY* body, double share) {
     for (FACE* const face : facesOf(body)) {
         surface const& ground = *detail::surface_of(face);
         QEBpar_box box;
         if (is_plane(&ground) || !sg_get_face_par_box(face, box)) continue;
         bool const isU = ground.closed_u() && !ground.closed_v();
-        sg_split_face_at_parameter(face, isU, (isU ? box.u_range() : box.v_range()).mid_pt());
+        sg_split_face_at_parameter(face, isU, (isU ? box.u_range() : box.v_range()).interpolate(share));
     }
     return body;
 }
@@ -38,32 +38,25 @@ void endCurves(BODY* body) {
     }
 }
 
-// A wall between two flat rings would be as good the other way round.
-bool isBesideFlatRing(EDGE const* edge) {
-    return std::ranges::any_of(detail::ring(edge), [](COEDGE const* side) {
-        return is_plane(detail::surface_of(side)) && detail::chain(side->loop()->face()->loop()).size() > 1 &&
-               detail::ring(side->loop()).size() == 2;
-    });
-}
-
 TEST(WaysRound, AnArcThatLeadsTheWrongWayIsTurnedBack) {
-    for (real_part const& part : real_parts()) {
-        int const count = edgesOf(halved(part.make())).count();
-        for (int i = 0; i < count; ++i) {
-            SCOPED_TRACE(testing::Message() << part.name << ", edge " << i);
-            BODY* const body = halved(part.make());
-            ENTITY_LIST const edges = edgesOf(body);
-            auto* const edge = static_cast<EDGE*>(edges[i]);
-            if (!is_ellipse(detail::shape_of(edge)) || edge->start() == edge->end() || isBesideFlatRing(edge)) continue;
-            ko_turn_round(edge);
-            endCurves(body);
-            ENTITY_LIST faces;
-            api_get_faces(body, faces);
-            ko_settle_senses(faces);
-            EXPECT_EQ(flawsOf(body), "");
-            EXPECT_NEAR(areaOf(body), part.area, 1e-4 * part.area);
+    for (real_part const& part : real_parts())
+        for (double const share : {0.5, 0.3}) {
+            int const count = edgesOf(cutAlong(part.make(), share)).count();
+            for (int i = 0; i < count; ++i) {
+                SCOPED_TRACE(testing::Message() << part.name << " cut at " << share << ", edge " << i);
+                BODY* const body = cutAlong(part.make(), share);
+                ENTITY_LIST const edges = edgesOf(body);
+                auto* const edge = static_cast<EDGE*>(edges[i]);
+                if (!is_ellipse(detail::shape_of(edge)) || edge->start() == edge->end()) continue;
+                ko_turn_round(edge);
+                endCurves(body);
+                ENTITY_LIST faces;
+                api_get_faces(body, faces);
+                ko_settle_senses(faces);
+                EXPECT_EQ(flawsOf(body), "");
+                EXPECT_NEAR(areaOf(body), part.area, 1e-4 * part.area);
+            }
         }
-    }
 }
 
 EDGE* arcBetween(VERTEX* from, VERTEX* to, QEBposition const& centre, bool isLeft) {
