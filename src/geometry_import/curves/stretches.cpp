@@ -205,12 +205,11 @@ QEBposition placeAt(curve const& shape, double t) {
 
 Stretch stretchMeant(curve const& shape, QEBinterval const& domain, StretchEnds const& ends) {
     Track const track(shape);
-    bool const isPoint = domain.is_finite() && domain.length() == 0.0;
     if (areExchanged(track, domain, ends)) {
         Stretch const meant = stretchMeant(shape, domain, {ends.high, ends.low, ends.mayBeHair, false, ends.off});
         return {meant.range, meant.isTurned, true};
     }
-    if (isPoint && ends.mayBeHair && areOnePlace(ends)) return {track.hairAt(track.placeOf(*ends.low, domain.low()))};
+    if (!isRange(domain) && ends.mayBeHair && areOnePlace(ends)) return {track.hairAt(track.placeOf(*ends.low, {}))};
     bool const isBetweenPlaces = ends.low && ends.high && !areOnePlace(ends);
     if (isBetweenPlaces && !(track.turn() > 0.0)) return openStretch(track, domain, ends); // nothing else is left
     Readings const readings = readingsOf(track, domain, ends);

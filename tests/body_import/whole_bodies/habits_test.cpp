@@ -385,9 +385,9 @@ TEST_F(HabitsTest, EdgesWithoutVerticesMeetAlsoWhereTheirDomainsAreRounded) {
     }
 }
 
-// Its corners and its domain are told with four decimals, and so its ends become one.
+// Its corners are told with four decimals, and so its ends become one. So is its domain, if there is one.
 TEST_F(HabitsTest, AHairInARimIsNoWholeTurn) {
-    for (bool const isTrimmed : {false, true}) {
+    for (auto const& [isTrimmed, hasDomain] : {std::pair(false, true), {true, true}, {false, false}, {true, false}}) {
         BODY* const body = make_turned({{0, 0}, {10, 0}, {10, 20}, {0, 20}});
         double const area = areaOf(body);
         EDGE* rim = nullptr;
@@ -401,7 +401,7 @@ TEST_F(HabitsTest, AHairInARimIsNoWholeTurn) {
             for (double& each : source.geometry.geometry(source[vertex].point).numbers) each = rounded(each);
         for (Ids const& uses : {source.edges, source.coedges})
             for (Id const& use : uses)
-                for (double& end : source[use].domain) end = rounded(end);
+                for (double& end : source[use].domain) end = hasDomain ? rounded(end) : 0.0;
         if (isTrimmed) source.tellAsTrims();
         Imported const target(source, {{"Healing", true}}, VORNUnitMillimetre);
         double arrived = 0;
