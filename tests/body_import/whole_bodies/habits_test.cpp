@@ -430,6 +430,20 @@ TEST_F(HabitsTest, ARimBetweenTwoVerticesInOnePlaceIsAWholeTurn) {
     }
 }
 
+// Its radii are equal but for their last digits. Then it has two tips or none, and its border runs round the middle.
+TEST_F(HabitsTest, AnElbowThatTouchesItsAxisStaysWhole) {
+    double const turn = 2 * std::numbers::pi, radius = 30;
+    for (double const off : {1e-9, -1e-12, -5e-7}) {
+        torus const tube({0, 0, 0}, {0, 0, 1}, radius, radius);
+        ForeignBody source(make_sheet(tube, QEBpar_box(QEBinterval(0, turn / 4), tube.param_range_v())));
+        source.geometry.geometry(source[source.faces[0]].surface).numbers[0] *= 1 + off;
+        Imported const target(source, {{"Healing", true}}, VORNUnitMillimetre);
+        ASSERT_EQ(target.bodies().size(), 1u);
+        EXPECT_NEAR(areaOf(target.bodies()[0]), turn / 4 * turn * radius * radius, 1e-2) << off;
+        EXPECT_EQ(flawsOf(target.bodies()[0]), "") << off;
+    }
+}
+
 // The edges of a thin plate's bore miss one another by more than a thousandth of its depth.
 TEST_F(HabitsTest, AShortBoreWithoutVerticesClosesWhereItsRimsLieBesideItsSeam) {
     ForeignBody source(withPCurves(make_drilled_block({0, 0, 0}, {8, 6, 1}, 1.5)));
