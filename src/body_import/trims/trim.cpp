@@ -219,6 +219,7 @@ QEBinterval Ko_JordonCntl::importCurve(VORNIdentifier const& coedge, QEBinterval
         };
         EndPlaces const before = placesOf(_before), behind = placesOf(_behind);
         ends.mayBeHair = areOnePlace(ends) && !leadThereAndBack(*made, {before[0], behind[1]});
+        ends.mayBeRest = isInOnePlace(before) || isInOnePlace(behind);
         ends.mayBeExchanged = leadsBack({ends.low, ends.high}, before, behind);
     }
     surface const* const ground = shapeOf(_surface);

@@ -61,6 +61,7 @@ StretchEnds endsOf(EDGE const* edge, curve const& shape) {
         COEDGE const *const before = side->previous(), *const behind = side->next();
         if (edge->start() == edge->end() || !before || !behind || before == side) continue;
         if (areOnePlace(ends)) ends.mayBeHair |= !leadThereAndBack(shape, {placesOf(before)[0], placesOf(behind)[1]});
+        ends.mayBeRest |= isInOnePlace(placesOf(before)) || isInOnePlace(placesOf(behind));
         ++sides;
         back += leadsBack(placesOf(side), placesOf(before), placesOf(behind));
     }

@@ -46,6 +46,7 @@ constexpr double clearly = 10.0;     // times nearer
 constexpr double believedShare = 1e-2; // of a turn: a domain that near is believed, and a shorter one can't go round
 constexpr double openShare = 1e-3;     // of a turn: what few digits leave open of it, as in 6.28
 constexpr double seamShare = 1e-5;     // of a turn: what begins that near the seam begins on it
+constexpr double exactShare = 1e-9;    // of a turn: what is left of sums of doubles
 constexpr double traceShare = 1e-3;    // of the way: a trace that near lies under its edge
 
 // A curve that may be asked beyond its ends when it closes, whether or not it is periodic.
@@ -79,7 +80,12 @@ public:
         QEBposition place;
         QEBvector speed;
         shape_.eval(t, place, speed);
-        return speed.len() > 0.0 ? QEBinterval(t, t + 2.0 * QEBresabs / speed.len()) : QEBinterval();
+        if (!(speed.len() > 0.0)) return {};
+        double const length = 2.0 * QEBresabs / speed.len();
+        if (isPeriodic_ || !own_.is_finite()) return {t, t + length};
+        if (length >= own_.length()) return own_;
+        double const low = std::min(t, own_.high() - length);
+        return {low, low + length};
     }
 
 private:
@@ -197,6 +203,16 @@ bool areExchanged(Track const& track, QEBinterval const& domain, StretchEnds con
     return isRange(domain) && clearly * missed(*ends.high, *ends.low) < missed(*ends.low, *ends.high);
 }
 
+// Whether it is next to nothing that lies between two corners in one place. Without a domain it may be the rest of the
+// turn, which ends just before it begins.
+bool isHair(Track const& track, QEBinterval const& domain, StretchEnds const& ends) {
+    if (isRange(domain) || !ends.mayBeHair || !areOnePlace(ends)) return false;
+    bool const isPoint = domain.is_finite() && domain.length() == 0.0;
+    if (isPoint || track.turn() == 0.0) return true;
+    double const way = std::remainder(track.placeOf(*ends.high, {}) - track.placeOf(*ends.low, {}), track.turn());
+    return std::abs(way) > exactShare * track.turn() ? way > 0.0 : !ends.mayBeRest;
+}
+
 } // namespace
 
 QEBposition placeAt(curve const& shape, double t) {
@@ -205,12 +221,12 @@ QEBposition placeAt(curve const& shape, double t) {
 
 Stretch stretchMeant(curve const& shape, QEBinterval const& domain, StretchEnds const& ends) {
     Track const track(shape);
-    bool const isPoint = domain.is_finite() && domain.length() == 0.0;
     if (areExchanged(track, domain, ends)) {
-        Stretch const meant = stretchMeant(shape, domain, {ends.high, ends.low, ends.mayBeHair, false, ends.off});
+        Stretch const meant =
+            stretchMeant(shape, domain, {ends.high, ends.low, ends.mayBeHair, ends.mayBeRest, false, ends.off});
         return {meant.range, meant.isTurned, true};
     }
-    if (isPoint && ends.mayBeHair && areOnePlace(ends)) return {track.hairAt(track.placeOf(*ends.low, domain.low()))};
+    if (isHair(track, domain, ends)) return {track.hairAt(track.placeOf(*ends.low, {}))};
     bool const isBetweenPlaces = ends.low && ends.high && !areOnePlace(ends);
     if (isBetweenPlaces && !(track.turn() > 0.0)) return openStretch(track, domain, ends); // nothing else is left
     Readings const readings = readingsOf(track, domain, ends);

@@ -20,6 +20,7 @@ class pcurve;
 struct StretchEnds {
     std::optional<QEBposition> low, high;                      // where it begins and ends; both may be one place
     bool                       mayBeHair = false;              // between two corners that few digits may have put in one place
+    bool                       mayBeRest = false;              // or that a neighbour between them is the hair, and this the rest of its turn
     bool                       mayBeExchanged = false;         // the neighbours meet them the other way round
     // How far a place lies from the edge's traces, at this share of the way, or from its faces where there are none.
     std::function<double(QEBposition const& place, double share)> off = nullptr;
@@ -31,6 +32,7 @@ bool leadThereAndBack(curve const& ring, StretchEnds const& ofNeighbours);
 // Whether an edge from start to end leads from one neighbour, which lies between two places, to the other only the other way round.
 using EndPlaces = std::array<std::optional<QEBposition>, 2>;
 bool leadsBack(EndPlaces const& ends, EndPlaces const& before, EndPlaces const& behind);
+inline bool isInOnePlace(EndPlaces const& ends) { return areOnePlace({ends[0], ends[1]}); }
 bool isRange(QEBinterval const& range);                        // it has two ends, and some length between them
 
 struct Stretch {

@@ -230,9 +230,12 @@ QEBIResult VORNTolmSurfaceImporter::CreateTorus() {
 
     VORNPoint3D spoke = movedVector(uOrigin);
     if (majorRadius < 0.0) spoke.Negate();
-    double const ring = std::abs(majorRadius) * spoke.Length();
+    double ring = std::abs(majorRadius) * spoke.Length();
     double const tube = movedLength(minorRadius);
     constexpr int lemon = 3;
+    // Where few digits keep a tube from just touching its axis, its tips lie a thousand times farther apart than that.
+    constexpr double rounding = 1e-6;
+    if (kind != lemon && std::abs(ring - std::abs(tube)) <= rounding * std::abs(tube)) ring = std::abs(tube);
     if (kind != lemon && ring < std::abs(tube)) {
         auto const off = [&](double across, double height) { return std::hypot(across, height) - std::abs(tube); };
         if (liesOnSecond(m_places, Ko_Pt3(movedPoint(center)), Ko_Vec3(movedVector(axis).Normalize()),

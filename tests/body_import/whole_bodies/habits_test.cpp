@@ -385,28 +385,35 @@ TEST_F(HabitsTest, EdgesWithoutVerticesMeetAlsoWhereTheirDomainsAreRounded) {
     }
 }
 
-// Its corners and its domain are told with four decimals, and so its ends become one.
+// Its ends become one where corners are told with four decimals, as is its domain if there is one; or in metres.
 TEST_F(HabitsTest, AHairInARimIsNoWholeTurn) {
-    for (bool const isTrimmed : {false, true}) {
+    struct {
+        bool isTrimmed, hasDomain;
+        VORNUnit unit;
+        double size;
+    } const cases[] = {{false, true, VORNUnitMillimetre, 1},  {true, true, VORNUnitMillimetre, 1},
+                       {false, false, VORNUnitMillimetre, 1}, {true, false, VORNUnitMillimetre, 1},
+                       {false, false, VORNUnitMetre, 1e-3},   {true, false, VORNUnitMetre, 1e-3}};
+    for (auto const& [isTrimmed, hasDomain, unit, size] : cases) {
         BODY* const body = make_turned({{0, 0}, {10, 0}, {10, 20}, {0, 20}});
-        double const area = areaOf(body);
+        double const area = areaOf(body) * size * size;
         EDGE* rim = nullptr;
         for (EDGE* const edge : found<EDGE>(body))
             if (edge->start() == edge->end()) rim = edge;
         for (double const t : {1.00002, 1.00001}) // along the rim
             sg_split_edge_at_vertex(rim, new VERTEX(new APOINT(rim->position_at(t))), t);
         ForeignBody source(body);
-        auto const rounded = [](double number) { return std::round(1e4 * number) / 1e4; };
+        auto const rounded = [&](double number) { return size < 1 ? number : std::round(1e4 * number) / 1e4; };
         for (Id const& vertex : source.vertices)
             for (double& each : source.geometry.geometry(source[vertex].point).numbers) each = rounded(each);
         for (Ids const& uses : {source.edges, source.coedges})
             for (Id const& use : uses)
-                for (double& end : source[use].domain) end = rounded(end);
+                for (double& end : source[use].domain) end = hasDomain ? rounded(end) : 0.0;
         if (isTrimmed) source.tellAsTrims();
-        Imported const target(source, {{"Healing", true}}, VORNUnitMillimetre);
+        Imported const target(source, {{"Healing", true}}, unit);
         double arrived = 0;
         for (BODY* const each : target.bodies()) arrived += areaOf(each);
-        EXPECT_NEAR(arrived, area, 1e-5 * area);
+        EXPECT_NEAR(arrived, area, 1e-5 * area) << isTrimmed << hasDomain << unit;
     }
 }
 
@@ -427,6 +434,20 @@ TEST_F(HabitsTest, ARimBetweenTwoVerticesInOnePlaceIsAWholeTurn) {
         double arrived = 0;
         for (BODY* const each : target.bodies()) arrived += areaOf(each);
         EXPECT_NEAR(arrived, area, 1e-6 * area);
+    }
+}
+
+// Its radii are equal but for their last digits. Then it has two tips or none, and its border runs round the middle.
+TEST_F(HabitsTest, AnElbowThatTouchesItsAxisStaysWhole) {
+    double const turn = 2 * std::numbers::pi, radius = 30;
+    for (double const off : {1e-9, -1e-12, -5e-7}) {
+        torus const tube({0, 0, 0}, {0, 0, 1}, radius, radius);
+        ForeignBody source(make_sheet(tube, QEBpar_box(QEBinterval(0, turn / 4), tube.param_range_v())));
+        source.geometry.geometry(source[source.faces[0]].surface).numbers[0] *= 1 + off;
+        Imported const target(source, {{"Healing", true}}, VORNUnitMillimetre);
+        ASSERT_EQ(target.bodies().size(), 1u);
+        EXPECT_NEAR(areaOf(target.bodies()[0]), turn / 4 * turn * radius * radius, 1e-2) << off;
+        EXPECT_EQ(flawsOf(target.bodies()[0]), "") << off;
     }
 }
 
