@@ -126,7 +126,8 @@ std::vector<Piece> piecesOf(LUMP* lump) {
     for (std::size_t i = 0; i < faces.size(); ++i) place.emplace(faces[i], i);
     detail::disjoint_sets joined(faces.size());
     std::vector<bool> isOpen(faces.size());
-    for (std::size_t i = 0; i < faces.size(); ++i)
+    for (std::size_t i = 0; i < faces.size(); ++i) {
+        isOpen[i] = !detail::surface_of(faces[i]);
         for (LOOP const* const loop : detail::chain(faces[i]->loop()))
             for (COEDGE const* const coedge : detail::ring(loop)) {
                 if (!coedge->edge() || !detail::shape_of(coedge->edge())) continue;
@@ -138,6 +139,7 @@ std::vector<Piece> piecesOf(LUMP* lump) {
                     other ? other->sense() != coedge->sense() : detail::ring(coedge->edge()).size() % 2 == 0;
                 if (!closes) isOpen[i] = true;
             }
+    }
     std::vector<Piece> pieces;
     for (auto const& set : joined.sets()) {
         std::vector<FACE*> own;
@@ -181,7 +183,7 @@ void ko_turn_cavities(LUMP* lump) {
     if (!lump->shell() || !lump->shell()->next()) return;
     std::vector<Piece> pieces = piecesOf(lump);
     auto const isOutermost = [&](Piece const& piece) {
-        return std::ranges::none_of(pieces, [&](Piece& other) { return other.isRound(piece); });
+        return piece.isClosed && std::ranges::none_of(pieces, [&](Piece& other) { return other.isRound(piece); });
     };
     auto const outer = std::ranges::find_if(pieces, isOutermost);
     if (outer != pieces.end() && !outer->looksInwards()) turnOutwards(pieces, [](FACE*) { return true; });

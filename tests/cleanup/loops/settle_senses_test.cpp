@@ -15,17 +15,12 @@
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/tracks.h"
+#include "tests/cleanup/loops/settle.h"
 #include "tests/cleanup/repair_steps.h"
 #include "tests/support/broken_bodies.h"
 #include "tests/support/shaping.h"
 
 namespace {
-
-void settle(BODY* body) {
-    ENTITY_LIST faces;
-    api_get_faces(body, faces);
-    ko_settle_senses(faces);
-}
 
 void turn(FACE* face) { face->set_sense(!face->sense()); }
 

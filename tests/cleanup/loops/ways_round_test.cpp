@@ -4,10 +4,10 @@
 
 #include <algorithm>
 
-#include "cleanup/loops/ko_settlesenses.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/splitting.h"
 #include "platform/kernel/modelling/tracks.h"
+#include "tests/cleanup/loops/settle.h"
 #include "tests/cleanup/repair_steps.h"
 #include "tests/support/grounds.h"
 #include "tests/support/shaping.h"
@@ -57,9 +57,7 @@ TEST(WaysRound, AnArcThatLeadsTheWrongWayIsTurnedBack) {
             if (!is_ellipse(detail::shape_of(edge)) || edge->start() == edge->end() || isBesideFlatRing(edge)) continue;
             ko_turn_round(edge);
             endCurves(body);
-            ENTITY_LIST faces;
-            api_get_faces(body, faces);
-            ko_settle_senses(faces);
+            settle(body);
             EXPECT_EQ(flawsOf(body), "");
             EXPECT_NEAR(areaOf(body), part.area, 1e-4 * part.area);
         }
