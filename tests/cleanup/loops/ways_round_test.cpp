@@ -3,12 +3,16 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cmath>
+#include <numbers>
 
+#include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/splitting.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "tests/cleanup/loops/settle.h"
 #include "tests/cleanup/repair_steps.h"
+#include "tests/support/broken_bodies.h"
 #include "tests/support/grounds.h"
 #include "tests/support/shaping.h"
 
@@ -62,6 +66,29 @@ TEST(WaysRound, AnArcThatLeadsTheWrongWayIsTurnedBack) {
             EXPECT_NEAR(areaOf(body), part.area, 1e-4 * part.area);
         }
     }
+}
+
+// Half a rim never leads on backwards, whatever the faces beside it would gain.
+TEST(WaysRound, HalfARimIsTurnedBackBesideAnyLoopThatRunsBackwards) {
+    outline const rounded{{0, 0}, {3, 0}, {4, 1, std::tan(std::numbers::pi / 8)}, {4, 10}, {0, 10}};
+    measures const right = turned_measures(rounded);
+    for (bool const isSecondHalf : {false, true})
+        for (int i = 0; i < 4; ++i) {
+            SCOPED_TRACE(testing::Message() << "face " << i);
+            BODY* const body = make_turned(rounded);
+            std::vector<ENTITY*> const edges = entries_of(edgesOf(body));
+            auto const isTopRim = [](ENTITY* each) {
+                auto* const edge = static_cast<EDGE*>(each);
+                return edge->start() == edge->end() && edge->start_position().z > 9;
+            };
+            auto* const rim = static_cast<EDGE*>(*std::ranges::find_if(edges, isTopRim));
+            EDGE* const half = make_cut(rim);
+            ko_turn_round(isSecondHalf ? half : rim);
+            reverse_loops(facesOf(body)[i]);
+            settle(body);
+            EXPECT_EQ(flawsOf(body), "");
+            EXPECT_NEAR(areaOf(body), right.area, 1e-3);
+        }
 }
 
 EDGE* arcBetween(VERTEX* from, VERTEX* to, QEBposition const& centre, bool isLeft) {

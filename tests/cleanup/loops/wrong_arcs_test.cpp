@@ -112,6 +112,32 @@ TEST(WrongArcs, TheRimOfHalfABallStays) {
     EXPECT_EQ(text_of(body), told);
 }
 
+// The rest of the arc's circle lies on the ball, but outside the plate.
+TEST(WrongArcs, TheRimOfABallAtTheCornerOfAPlateStays) {
+    VERTEX *const a = cornerAt(5, 0, 0), *const b = cornerAt(5, 90, 0);
+    QEBposition const middle(2.5, 2.5, 0);
+    EDGE *const rim = arcBetween(a, b), *const over =
+                                            new EDGE(b, a,
+                                                     make_curve(ellipse(middle, normalise(QEBvector(-1, -1, 0)),
+                                                                        b->geometry()->coords() - middle, 1.0)),
+                                                     0);
+    std::vector<EDGE*> edges{rim, over};
+    std::vector<detail::loop_side> sides{{rim, 1}};
+    VERTEX* const corners[] = {a, vertex_at({20, 0, 0}), vertex_at({20, 20, 0}), vertex_at({0, 20, 0}), b};
+    for (int i = 0; i < 4; ++i) {
+        edges.push_back(line_between(corners[i], corners[i + 1]));
+        sides.push_back({edges.back(), 0});
+    }
+    BODY* const body =
+        make_body({make_face(plane({0, 0, 0}, up), {sides}), make_face(sphere({0, 0, 0}, 5), {{{rim, 0}, {over, 0}}})});
+    settle_ends(edges);
+    ASSERT_EQ(flawsOf(body), "");
+    ASSERT_GT(areaOf(body), 400 + 0.5 * 100 * std::numbers::pi);
+    std::string const told = text_of(body);
+    settle(body);
+    EXPECT_EQ(text_of(body), told);
+}
+
 // What is nearly a cylinder has its tip far off, and nobody means that.
 TEST(WrongArcs, OneThatClosesASteepConeIsTurnedBack) {
     for (bool const isDrilled : {false, true}) {
