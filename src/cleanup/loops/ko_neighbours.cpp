@@ -92,7 +92,9 @@ public:
 
     bool isRound(Piece const& other) {
         if (&other == this || !isClosed || !(box >> other.place_)) return false;
-        point_containment const outside = farAway(), side = inside_->side_of(other.faces);
+        point_containment const outside = farAway();
+        point_containment side = point_boundary; // where no ray tells, nothing does
+        error_trap([&] { side = inside_->side_of(other.faces); });
         return side != point_boundary && side != outside;
     }
 
@@ -130,14 +132,14 @@ std::vector<Piece> piecesOf(LUMP* lump) {
         isOpen[i] = !detail::surface_of(faces[i]);
         for (LOOP const* const loop : detail::chain(faces[i]->loop()))
             for (COEDGE const* const coedge : detail::ring(loop)) {
-                if (!coedge->edge() || !detail::shape_of(coedge->edge())) continue;
+                if (!coedge->edge() || detail::is_point(coedge->edge())) continue;
                 COEDGE const* const other = ko_other_side(coedge);
                 auto const beside = other ? place.find(other->loop()->face()) : place.end();
                 if (beside != place.end()) joined.join(i, beside->second);
                 // Where two pieces touch, four meet; a wall inside one makes three.
                 bool const closes =
                     other ? other->sense() != coedge->sense() : detail::ring(coedge->edge()).size() % 2 == 0;
-                if (!closes) isOpen[i] = true;
+                if (!closes || !detail::shape_of(coedge->edge())) isOpen[i] = true;
             }
     }
     std::vector<Piece> pieces;

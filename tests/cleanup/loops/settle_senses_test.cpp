@@ -208,6 +208,36 @@ TEST(SettleSenses, ALoopWithoutCoedgesHasNoRim) {
     EXPECT_NEAR(volumeOf(body), volume, 1e-6);
 }
 
+// Whatever a source has lost, the rest is settled: once it is given back, all is well. A ring without its curve would
+// seem to be a tip, and a face beside what is lost may have nobody else to tell.
+TEST(SettleSenses, WhatIsMissingTurnsNothingElse) {
+    for (real_part const& part : real_parts()) {
+        std::size_t const count = facesOf(part.make()).size();
+        for (std::size_t i = 0; i < count; ++i)
+            for (bool const isSurface : {true, false}) {
+                SCOPED_TRACE(testing::Message() << part.name << ", face " << i << (isSurface ? "" : "'s edge"));
+                BODY* const body = part.make();
+                FACE *const face = facesOf(body)[i], *const wrong = facesOf(body)[(i + 2) % count];
+                EDGE* const edge = face->loop()->start()->edge();
+                auto const isBeside = [&](COEDGE* side) { return side->loop()->face() == wrong; };
+                if (edge->start() == edge->end() || std::ranges::any_of(detail::ring(edge), isBeside)) continue;
+                SURFACE* const ground = face->geometry();
+                CURVE* const along = edge->geometry();
+                QEBinterval const range = edge->param_range();
+                ground->add();
+                along->add();
+                isSurface ? face->set_geometry(nullptr) : edge->set_geometry(nullptr);
+                turn(wrong);
+                settle(body);
+                if (isSurface) face->set_geometry(ground);
+                if (!isSurface) edge->set_geometry(along);
+                edge->set_param_range(range);
+                EXPECT_EQ(flawsOf(body), "");
+                EXPECT_NEAR(areaOf(body), part.area, 1e-4 * part.area);
+            }
+    }
+}
+
 // The line between them leads through the cylinder.
 TEST(SettleSenses, HalvesWithoutAnEndBecomeOneFace) {
     BODY* const body = make_turned({{0, 0}, {3, 0}, {3, 10}, {0, 10}});
