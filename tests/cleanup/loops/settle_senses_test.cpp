@@ -458,4 +458,52 @@ TEST(SettleSenses, PartOfABallInsideItsRimAloneCannotBeTold) {
     }
 }
 
+BODY* makeWithoutSeams(real_part const& part) {
+    BODY* const body = part.make();
+    for (FACE* const face : facesOf(body)) make_seamless(face);
+    return body;
+}
+
+// A bend would show more of its ring then, but the solid would lose by that.
+TEST(SettleSenses, ASolidWithoutSeamsMayBeInsideOutAsAWhole) {
+    for (real_part const& part : real_parts()) {
+        SCOPED_TRACE(part.name);
+        BODY* const body = makeWithoutSeams(part);
+        api_reverse_body(body);
+        std::string const told = text_of(body);
+        settle(body);
+        EXPECT_TRUE(text_of(body) == told);
+    }
+}
+
+// Without its seam a rounded shoulder doesn't tell whether its loops or its sense are wrong. The others do.
+TEST(SettleSenses, AFaceThatTellsNothingFollowsTheOthers) {
+    struct {
+        char const* name;
+        bool isClosed;
+        void (*damage)(std::vector<FACE*> const&);
+    } const cases[] = {
+        {"every loop", true, [](auto const& faces) { std::ranges::for_each(faces, reverse_loops); }},
+        {"every sense", true, [](auto const& faces) { std::ranges::for_each(faces, turn); }},
+        {"every other face's loops, of a sheet", false,
+         [](auto const& faces) {
+             for (std::size_t i = 1; i < faces.size(); i += 2) reverse_loops(faces[i]);
+         }},
+    };
+    real_part const& pin =
+        *std::ranges::find(real_parts(), std::string("pin with a rounded shoulder"), &real_part::name);
+    for (auto const& [name, isClosed, damage] : cases) {
+        SCOPED_TRACE(name);
+        BODY* const body = makeWithoutSeams(pin);
+        if (FACE* const end = facesOf(body)[1]; !isClosed) {
+            detail::detach_face(end);
+            end->lose();
+        }
+        std::string const sound = text_of(body);
+        damage(facesOf(body));
+        settle(body);
+        EXPECT_TRUE(text_of(body) == sound);
+    }
+}
+
 } // namespace

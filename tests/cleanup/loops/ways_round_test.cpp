@@ -68,6 +68,33 @@ TEST(WaysRound, AnArcThatLeadsTheWrongWayIsTurnedBack) {
     }
 }
 
+// It runs back over a neighbour that is too short to show by itself where they part.
+TEST(WaysRound, AnArcBesideAShortOneIsTurnedBack) {
+    auto const arcsOf = [](BODY* body) {
+        std::vector<EDGE*> arcs;
+        for (ENTITY* const each : entries_of(edgesOf(body)))
+            if (is_ellipse(detail::shape_of(static_cast<EDGE*>(each)))) arcs.push_back(static_cast<EDGE*>(each));
+        return arcs;
+    };
+    for (real_part const& part : real_parts()) {
+        auto const make = [&] {
+            BODY* const body = part.make();
+            for (EDGE* const arc : arcsOf(body)) make_short_start(arc, 0.03 * arc->length(true));
+            return body;
+        };
+        for (std::size_t i = 0; i < arcsOf(make()).size(); ++i) {
+            SCOPED_TRACE(testing::Message() << part.name << ", arc " << i);
+            BODY* const body = make();
+            EDGE* const arc = arcsOf(body)[i];
+            if (arc->param_range().length() < 1) continue;
+            ko_turn_round(arc);
+            settle(body);
+            EXPECT_EQ(flawsOf(body), "");
+            EXPECT_NEAR(areaOf(body), part.area, 1e-4 * part.area);
+        }
+    }
+}
+
 // Half a rim never leads on backwards, whatever the faces beside it would gain.
 TEST(WaysRound, HalfARimIsTurnedBackBesideAnyLoopThatRunsBackwards) {
     outline const rounded{{0, 0}, {3, 0}, {4, 1, std::tan(std::numbers::pi / 8)}, {4, 10}, {0, 10}};
