@@ -68,6 +68,33 @@ TEST(WaysRound, AnArcThatLeadsTheWrongWayIsTurnedBack) {
     }
 }
 
+// One of its faces alone sees it run the wrong way.
+TEST(WaysRound, ASideToldBackwardsIsTurned) {
+    BODY* (*const bodies[])() = {[] {
+                                     return make_frustum({0, 0, 0}, {0, 0, 5}, 2, 1);
+                                 },
+                                 [] {
+                                     return make_sphere({0, 0, 0}, 2);
+                                 },
+                                 [] {
+                                     return make_torus({0, 0, 0}, up, 5, 2);
+                                 }};
+    for (auto* const make : bodies) {
+        double const area = areaOf(make());
+        for (int i = 0; i < edgesOf(make()).count(); ++i)
+            for (bool const isPartner : {false, true}) {
+                BODY* const body = make();
+                auto* const edge = static_cast<EDGE*>(entries_of(edgesOf(body))[i]);
+                if (!ko_has_two_ways(edge)) continue;
+                COEDGE* const side = isPartner ? edge->coedge()->partner() : edge->coedge();
+                side->set_sense(!side->sense());
+                settle(body);
+                EXPECT_EQ(flawsOf(body), "");
+                EXPECT_NEAR(areaOf(body), area, 1e-6);
+            }
+    }
+}
+
 // It runs back over a neighbour that is too short to show by itself where they part.
 TEST(WaysRound, AnArcBesideAShortOneIsTurnedBack) {
     auto const arcsOf = [](BODY* body) {
