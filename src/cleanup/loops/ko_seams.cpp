@@ -72,16 +72,16 @@ void ko_add_seams(Ko_BodyTag* body) {
 
 void ko_add_seam(FACE* face, std::vector<LOOP*> const& rings) {
     bool isU = false;
-    QEBpar_pos beside;
+    double beside = 0.0;
     outcome const asked = error_trap([&] {
         VORNDynamicArray<LOOP*> loops;
         for (LOOP* const ring : rings) loops.add(ring);
-        beside = Ko_SelectIsoLine(loops).selectParam(isU, false);
+        beside = Ko_SelectIsoLine(loops).selectParam(isU, false).u; // its v is the same
     });
     if (!asked.ok()) return;
     surface const& ground = *detail::surface_of(face);
     double const seam = (isU ? ground.param_range_u() : ground.param_range_v()).high();
-    if (!ko_split_across(face, seam, isU)) ko_split_across(face, isU ? beside.u : beside.v, isU);
+    if (!ko_split_across(face, seam, isU)) ko_split_across(face, beside, isU);
 }
 
 bool ko_split_across(FACE* face, double param, bool isU) {
