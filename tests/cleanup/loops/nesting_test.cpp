@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <memory>
 #include <numbers>
 
 #include "cleanup/loops/ko_selectisoline.h"
@@ -13,6 +14,7 @@
 #include "tests/support/grounds.h"
 #include "tests/support/sample_bodies.h"
 #include "tests/support/shaping.h"
+#include "tests/support/spline_bodies.h"
 #include "tests/support/stray_geometry.h"
 
 namespace {
@@ -219,6 +221,25 @@ TEST(SelectIsoLine, OnlyVerticesCount) {
         bool isAlongV = false;
         double const at = select.selectParam(isAlongV, flip).u;
         EXPECT_NEAR(at, isAlongV ? 0 : -1.5, 1e-9);
+    }
+}
+
+// Where a surface comes to a point, the line leads there, else across the loop's longer side.
+TEST(SelectIsoLine, FollowsPolesAndSides) {
+    QEBpar_box const eighth(QEBinterval(0, std::numbers::pi / 2), QEBinterval(0, 1));
+    surface const& whole = *first_face(ofSplines(make_sheet(ball, eighth)))->geometry()->equation();
+    std::unique_ptr<surface> const pointed(whole.subset(eighth));
+    struct {
+        char const* name;
+        FACE* face;
+        bool alongV;
+    } const cases[] = {{"pointed", make_squares(*pointed, {{0.2, 0.2, 0.3}}), true},
+                       {"broad", make_outlines(flat, {{{0, 0}, {4, 0}, {4, 1}, {0, 1}}}), true},
+                       {"high", make_outlines(flat, {{{0, 0}, {1, 0}, {1, 4}, {0, 4}}}), false}};
+    for (auto const& [name, face, alongV] : cases) {
+        bool isAlongV = !alongV;
+        Ko_SelectIsoLine(VORNDynamicArray<LOOP*>(1, face->loop())).selectParam(isAlongV, false);
+        EXPECT_EQ(isAlongV, alongV) << name;
     }
 }
 
