@@ -346,8 +346,7 @@ private:
     void answerOpen() {
         std::vector<Face*> open;
         for (Face& each : faces_)
-            if (each.reading.isOpen && !votes_[questions_.find(each.loop(0)).group].areAllLoopsWrong())
-                open.push_back(&each);
+            if (each.reading.isOpen) open.push_back(&each);
         std::unordered_set<Face const*> unknown(open.begin(), open.end());
         std::vector<Face*> waiting = open;
         auto const know = [&](Face const& each) { // those beside it are asked again

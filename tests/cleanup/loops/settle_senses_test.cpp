@@ -506,4 +506,41 @@ TEST(SettleSenses, AFaceThatTellsNothingFollowsTheOthers) {
     }
 }
 
+// Round faces without a seam: each alone is as good the other way, or as the rest of its surface. Smooth neighbours
+// tell, else what the solid encloses.
+TEST(SettleSenses, WhatAFaceAloneCannotTellOthersDo) {
+    double const quarter = std::tan(std::numbers::pi / 8);
+    auto const elbow = std::ranges::find(real_parts(), std::string("pipe elbow"), &real_part::name)->make;
+    outline const step{{0, 0}, {8, 0}, {8, 4, -quarter}, {6, 6}, {6, 6.5}, {5, 6.5, quarter}, {4, 7.5}, {0, 7.5}};
+    struct {
+        char const* name;
+        BODY* body;
+        std::vector<int> senses, loops; // of these faces are wrong
+        int lost = -1;
+    } const cases[] = {
+        {"bend", elbow(), {0}, {}},
+        {"bend, by its loops", elbow(), {}, {0, 1}},
+        {"rounded rims", make_turned({{0, 0}, {9, 0}, {10, 1, quarter}, {10, 9, quarter}, {9, 10}, {0, 10}}), {2}, {}},
+        {"half a ring", make_turned({{6, 0}, {10, 0, 1}}), {0}, {0}},
+        {"lens", make_turned({{0, 0, 0.3}, {5, 2, 0.2}, {0, 4}}), {0}, {1}},
+        {"rounded step of a sheet", make_turned(step), {2}, {}, 1},
+    };
+    for (auto const& [name, body, senses, loops, lost] : cases) {
+        SCOPED_TRACE(name);
+        std::vector<FACE*> const faces = facesOf(body);
+        std::ranges::for_each(faces, make_seamless);
+        double area = areaOf(body);
+        for (int const i : senses) turn(faces[i]);
+        for (int const i : loops) reverse_loops(faces[i]);
+        if (lost >= 0) {
+            area -= areaOf(faces[lost]);
+            detail::detach_face(faces[lost]);
+            faces[lost]->lose();
+        }
+        settle(body);
+        EXPECT_EQ(flawsOf(body), "");
+        EXPECT_NEAR(areaOf(body), area, 1e-4 * area);
+    }
+}
+
 } // namespace
