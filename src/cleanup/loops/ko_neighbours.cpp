@@ -172,8 +172,7 @@ bool ko_is_cavity(SHELL const* shell) {
     if (!lump || !lump->shell()->next()) return false;
     std::vector<Piece> pieces = piecesOf(lump);
     auto const isOwn = [&](Piece const& piece) { return piece.faces.front()->shell() == shell; };
-    auto const own = std::ranges::find_if(pieces, isOwn);
-    return own != pieces.end() && isCavity(*own, pieces);
+    return isCavity(*std::ranges::find_if(pieces, isOwn), pieces);
 }
 
 void ko_turn_outwards(LUMP* lump, std::function<bool(FACE*)> const& mayTurn) {
