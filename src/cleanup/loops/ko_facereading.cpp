@@ -19,10 +19,11 @@ namespace {
 
 bool goesRound(ps_polygon const& polygon) { return polygon.turns_u() || polygon.turns_v(); }
 
-// The only loop goes round, and the cone closes over its tip. Few mean one that lies ten times as far off as it is
+// Only one loop goes round, and the cone closes over its tip. Few mean one that lies ten times as far off as it is
 // wide.
 int bareTipOf(surface const& ground, std::vector<LOOP*> const& loops) {
-    if (!is_cone(&ground) || is_cylinder(&ground) || loops.size() != 1 || !goesRound(ps_polygon(loops[0]))) return 0;
+    if (!is_cone(&ground) || is_cylinder(&ground)) return 0;
+    if (std::ranges::count_if(loops, [](LOOP* loop) { return goesRound(ps_polygon(loop)); }) != 1) return 0;
     cone const& shape = static_cast<cone const&>(ground);
     return std::abs(shape.sine) < 0.1 * std::abs(shape.cosine) ? 2 : 1;
 }
@@ -44,8 +45,9 @@ std::vector<Flags> guesses(std::vector<ps_polygon> const& polygons, bool isWhole
         if (goesRound(polygons[i])) rings.push_back(i);
     }
     std::vector<Flags> found;
+    if (rings.size() > 2) return {};
     if (!rings.empty()) { // they bound a band, in which all others are holes
-        for (unsigned way = 0; way < 1u << rings.size() && rings.size() <= 2; ++way) {
+        for (unsigned way = 0; way < 1u << rings.size(); ++way) {
             found.push_back(isPeriphery);
             for (std::size_t i = 0; i < rings.size(); ++i) found.back()[rings[i]] = way >> i & 1;
         }
@@ -109,11 +111,14 @@ Ko_FaceReading::Ko_FaceReading(FACE* face, std::vector<LOOP*> const& loops) : is
     auto const fits = [&](Flags const& guess) { return wouldBeSound(face, loops, guess); };
     auto const sound = std::ranges::find_if(found, fits);
     isSound = sound != found.end();
-    // With an island in a hole, it is still to be split: then how its loops nest tells.
-    if (isSound || (!isWhole && found.size() == 1)) isOdd = isSound ? *sound : found[0];
+    if (!isSound) { // with an island in a hole, it is still to be split: then how its loops nest tells
+        if (!isWhole && found.size() == 1) isOdd = found[0];
+        return;
+    }
+    isOdd = *sound;
     Flags opposite = isOdd;
     opposite.flip();
-    isOpen = isSound && fits(opposite);
+    isOpen = fits(opposite);
 }
 
 int Ko_FaceReading::faults() const {

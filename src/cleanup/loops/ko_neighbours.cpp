@@ -92,7 +92,9 @@ public:
 
     bool isRound(Piece const& other) {
         if (&other == this || !isClosed || !(box >> other.place_)) return false;
-        point_containment const outside = farAway(), side = inside_->side_of(other.faces);
+        point_containment const outside = farAway();
+        point_containment side = point_boundary; // where no ray tells, nothing does
+        error_trap([&] { side = inside_->side_of(other.faces); });
         return side != point_boundary && side != outside;
     }
 
@@ -126,18 +128,20 @@ std::vector<Piece> piecesOf(LUMP* lump) {
     for (std::size_t i = 0; i < faces.size(); ++i) place.emplace(faces[i], i);
     detail::disjoint_sets joined(faces.size());
     std::vector<bool> isOpen(faces.size());
-    for (std::size_t i = 0; i < faces.size(); ++i)
+    for (std::size_t i = 0; i < faces.size(); ++i) {
+        isOpen[i] = !detail::surface_of(faces[i]);
         for (LOOP const* const loop : detail::chain(faces[i]->loop()))
             for (COEDGE const* const coedge : detail::ring(loop)) {
-                if (!coedge->edge() || !detail::shape_of(coedge->edge())) continue;
+                if (!coedge->edge() || detail::is_point(coedge->edge())) continue;
                 COEDGE const* const other = ko_other_side(coedge);
                 auto const beside = other ? place.find(other->loop()->face()) : place.end();
                 if (beside != place.end()) joined.join(i, beside->second);
                 // Where two pieces touch, four meet; a wall inside one makes three.
                 bool const closes =
                     other ? other->sense() != coedge->sense() : detail::ring(coedge->edge()).size() % 2 == 0;
-                if (!closes) isOpen[i] = true;
+                if (!closes || !detail::shape_of(coedge->edge())) isOpen[i] = true;
             }
+    }
     std::vector<Piece> pieces;
     for (auto const& set : joined.sets()) {
         std::vector<FACE*> own;
@@ -168,8 +172,7 @@ bool ko_is_cavity(SHELL const* shell) {
     if (!lump || !lump->shell()->next()) return false;
     std::vector<Piece> pieces = piecesOf(lump);
     auto const isOwn = [&](Piece const& piece) { return piece.faces.front()->shell() == shell; };
-    auto const own = std::ranges::find_if(pieces, isOwn);
-    return own != pieces.end() && isCavity(*own, pieces);
+    return isCavity(*std::ranges::find_if(pieces, isOwn), pieces);
 }
 
 void ko_turn_outwards(LUMP* lump, std::function<bool(FACE*)> const& mayTurn) {
@@ -181,7 +184,7 @@ void ko_turn_cavities(LUMP* lump) {
     if (!lump->shell() || !lump->shell()->next()) return;
     std::vector<Piece> pieces = piecesOf(lump);
     auto const isOutermost = [&](Piece const& piece) {
-        return std::ranges::none_of(pieces, [&](Piece& other) { return other.isRound(piece); });
+        return piece.isClosed && std::ranges::none_of(pieces, [&](Piece& other) { return other.isRound(piece); });
     };
     auto const outer = std::ranges::find_if(pieces, isOutermost);
     if (outer != pieces.end() && !outer->looksInwards()) turnOutwards(pieces, [](FACE*) { return true; });

@@ -29,7 +29,7 @@ bool isSamePoint(QEBposition const& p, QEBposition const& q) {
 // The second edge runs back over the first.
 bool runsBack(EDGE const* there, EDGE const* back) {
     curve const *const first = detail::shape_of(there), *const second = detail::shape_of(back);
-    if (!first || !second || !isSamePoint(there->start_position(), back->end_position()) ||
+    if (!isSamePoint(there->start_position(), back->end_position()) ||
         !isSamePoint(there->end_position(), back->start_position()))
         return false;
     if (is_straight(first) && is_straight(second)) return true;

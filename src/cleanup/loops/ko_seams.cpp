@@ -27,7 +27,7 @@ struct SoundLoops : detail::loop_check {
 // Of a face and those behind it, up to the given one.
 double areaUpTo(FACE* face, FACE const* end) {
     double sum = 0.0;
-    for (; face && face != end; face = face->next_face()) {
+    for (; face != end; face = face->next_face()) {
         double area = 0.0, accuracy = 0.0;
         check_outcome(api_ent_area(face, 1e-4, area, accuracy));
         sum += area;
@@ -44,12 +44,12 @@ void ko_divide_balls(Ko_BodyTag* body) {
         FACE* const face = tag->getDef();
         QEBpar_box box;
         if (!is_sphere(detail::surface_of(face)) || !sg_get_face_par_box(face, box)) continue;
-        bool const atLow = box.v_range() >> -pi;
-        if ((!atLow && !(box.v_range() >> pi)) || !SoundLoops(face).hasOneBorder()) continue;
+        bool const isThere = box.v_range() >> -pi || box.v_range() >> pi;
+        if (!isThere || !SoundLoops(face).hasOneBorder()) continue;
         api_block([&] {
             FACE const* const behind = face->next_face();
             double const area = areaUpTo(face, behind);
-            check_outcome(api_split_face(face, 0, 0, atLow ? -pi : pi));
+            check_outcome(api_split_face(face, 0, 0, pi));
             if (std::abs(areaUpTo(face, behind) - area) > 1e-3 * std::abs(area)) detail::fail();
         });
     }
@@ -72,16 +72,16 @@ void ko_add_seams(Ko_BodyTag* body) {
 
 void ko_add_seam(FACE* face, std::vector<LOOP*> const& rings) {
     bool isU = false;
-    QEBpar_pos beside;
+    double beside = 0.0;
     outcome const asked = error_trap([&] {
         VORNDynamicArray<LOOP*> loops;
         for (LOOP* const ring : rings) loops.add(ring);
-        beside = Ko_SelectIsoLine(loops).selectParam(isU, false);
+        beside = Ko_SelectIsoLine(loops).selectParam(isU, false).u; // its v is the same
     });
     if (!asked.ok()) return;
     surface const& ground = *detail::surface_of(face);
     double const seam = (isU ? ground.param_range_u() : ground.param_range_v()).high();
-    if (!ko_split_across(face, seam, isU)) ko_split_across(face, isU ? beside.u : beside.v, isU);
+    if (!ko_split_across(face, seam, isU)) ko_split_across(face, beside, isU);
 }
 
 bool ko_split_across(FACE* face, double param, bool isU) {

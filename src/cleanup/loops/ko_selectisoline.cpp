@@ -12,8 +12,8 @@
 namespace {
 
 bool runsAlongV(ps_polygon const& leader) {
-    if (leader.turns_u() || leader.turns_v()) return leader.turns_u();
-    if (leader.periods().du > 0.0 || leader.periods().dv > 0.0) return leader.periods().du > 0.0;
+    QEBpar_vec const periods = leader.periods();
+    if (periods.du > 0.0 || periods.dv > 0.0) return periods.du > 0.0 && (leader.turns_u() || !leader.turns_v());
     auto const poles = detail::singular_lines(leader.surf());
     if (!poles.empty()) return std::ranges::any_of(poles, &detail::singular_line::of_u);
     return leader.box().v_range().length() < leader.box().u_range().length();
@@ -45,7 +45,8 @@ QEBpar_pos Ko_SelectIsoLine::selectParam(bool& alongV, bool flip) const {
         if (stops[i] - stops[i - 1] > stops[widest] - stops[widest - 1]) widest = i;
     double const middle = 0.5 * (stops[widest - 1] + stops[widest]);
     QEBpar_pos const home = detail::home_of({middle, middle}, leader.surf());
-    return alongV ? QEBpar_pos(home.u, home.u) : QEBpar_pos(home.v, home.v);
+    double const param = alongV ? home.u : home.v;
+    return {param, param}; // callers may take either
 }
 
 EDGE* Ko_SelectIsoLine::select(bool flip) const {

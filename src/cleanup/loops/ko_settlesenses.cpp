@@ -68,8 +68,8 @@ public:
                     if (isPlane(torn.front()->face) && !isForPlanes(side->edge())) continue;
                     if (ko_has_two_ways(side->edge())) consider(side->edge(), nullptr);
                     COEDGE const* const other = ko_other_side(side);
-                    bool const isRim = side->start() == side->end() && ko_has_two_ways(side->edge());
-                    if (isRim && other && other->sense() == side->sense()) consider(side->edge(), side);
+                    bool const leadsOnBackwards = side->previous() && side->end() == side->previous()->end();
+                    if (leadsOnBackwards && other && other->sense() == side->sense()) consider(side->edge(), side);
                 }
             if (!best.isWorthIt()) continue;
             best.take();
@@ -113,7 +113,7 @@ private:
 
     std::size_t questionOf(LOOP const* loop) const {
         auto const known = questionOf_.find(loop);
-        return known == questionOf_.end() ? truth_ : known->second;
+        return known == questionOf_.end() ? unlisted_ : known->second;
     }
 
     static Ko_FaceReading read(FACE* face, std::vector<LOOP*> const& loops) {
@@ -123,14 +123,11 @@ private:
     }
 
     // Planes say nothing of arcs, unless there is nobody else to ask: on a ball or a ring any loop is as good.
-    static bool isPlane(FACE const* face) {
-        surface const* const ground = detail::surface_of(face);
-        return ground && is_plane(ground);
-    }
+    static bool isPlane(FACE const* face) { return is_plane(detail::surface_of(face)); }
     static bool isForPlanes(EDGE const* edge) {
         return std::ranges::all_of(detail::ring(edge), [](COEDGE const* side) {
             surface const* const ground = detail::surface_of(side);
-            return ground && (is_plane(ground) || detail::is_whole(*ground));
+            return is_plane(ground) || (ground && detail::is_whole(*ground));
         });
     }
 
@@ -152,11 +149,8 @@ private:
     int faultsOf(EDGE* edge) {
         int faults = 0;
         if (ko_has_two_ways(edge))
-            error_trap([&] {
-                faults = isMet(edge) || areShownTwice(edge->coedge()) || crossBeyond(edge->coedge())
-                             ? 2
-                             : ko_runs_back(edge) || ko_runs_far(edge);
-            });
+            error_trap(
+                [&] { faults = isMet(edge) || isWrongOnABall(edge) ? 2 : ko_runs_back(edge) || ko_runs_far(edge); });
         return faults;
     }
 
@@ -166,37 +160,40 @@ private:
         return isFound;
     }
 
-    // Any loop on a ball is sound. But round the wrong arc between them two parts of one show more than all of it.
-    static bool areShownTwice(COEDGE const* side) {
-        COEDGE const* const other = side ? ko_other_side(side) : nullptr;
+    // There any loop is sound, whichever arc of its circle an edge takes.
+    static bool isWrongOnABall(EDGE const* edge) {
+        COEDGE const *const side = edge->coedge(), *const other = side ? ko_other_side(side) : nullptr;
         if (!other || other->sense() == side->sense()) return false;
-        surface const *const ground = detail::surface_of(side), *const beside = detail::surface_of(other);
-        if (!is_sphere(ground) || !is_sphere(beside) || ko_goes_on(side) != 1) return false;
-        double const radius = static_cast<sphere const*>(ground)->radius;
+        bool const isBall = is_sphere(detail::surface_of(side)), isOtherBall = is_sphere(detail::surface_of(other));
+        if (isBall && isOtherBall) return ko_goes_on(side) == 1 && areShownTwice(side, other);
+        if (isBall && is_plane(detail::surface_of(other))) return crossBeyond(side, other);
+        return isOtherBall && is_plane(detail::surface_of(side)) && crossBeyond(other, side);
+    }
+
+    // Round the wrong arc between them, two parts of a ball show more than all of it.
+    static bool areShownTwice(COEDGE const* side, COEDGE const* other) {
+        double const radius = static_cast<sphere const*>(detail::surface_of(side))->radius;
         double achieved = 0.0, shown = 0.0;
         for (COEDGE const* const each : {side, other})
             shown += ent_area_prop(each->loop()->face(), 0.001, achieved).area();
         return shown > 1.01 * 4.0 * std::numbers::pi * radius * radius;
     }
 
-    // Nor does a plane say which part of a ball it cuts off. But where the rest of the arc's circle lies in both faces,
+    // A plane doesn't say which part of a ball it cuts off. But where the rest of the arc's circle lies in both faces,
     // they cross there: it was meant to be their border.
-    static bool crossBeyond(COEDGE const* side) {
-        COEDGE const* other = side ? ko_other_side(side) : nullptr;
-        if (!other || other->sense() == side->sense() || side->start() == side->end()) return false;
-        if (is_plane(detail::surface_of(side))) std::swap(side, other);
-        curve const* const shape = detail::shape_of(side->edge());
-        if (!is_sphere(detail::surface_of(side)) || !is_plane(detail::surface_of(other)) || !is_ellipse(shape))
-            return false;
+    static bool crossBeyond(COEDGE const* onBall, COEDGE const* onPlane) {
+        EDGE const* const arc = onBall->edge();
+        curve const* const shape = detail::shape_of(arc);
+        if (!is_ellipse(shape)) return false;
         QEBposition const centre = static_cast<ellipse const*>(shape)->centre;
-        QEBposition const rest = centre + (centre - side->edge()->middle_position());
-        if (point_in_face(rest, side->loop()->face()) != point_inside ||
-            point_in_face(rest, other->loop()->face()) != point_inside)
+        QEBposition const rest = centre + (centre - arc->middle_position());
+        if (point_in_face(rest, onBall->loop()->face()) != point_inside ||
+            point_in_face(rest, onPlane->loop()->face()) != point_inside)
             return false;
         // Another arc of the same rim may lead there, a hair beside both faces.
-        double const hair = 1e-3 * side->edge()->length(true);
-        return std::ranges::none_of(detail::ring(side->loop()), [&](COEDGE const* at) {
-            return detail::shape_of(at->edge()) && detail::nearest_on_edge(at->edge(), rest).distance <= hair;
+        double const hair = 1e-3 * arc->length(true);
+        return std::ranges::none_of(detail::ring(onBall->loop()), [&](COEDGE const* at) {
+            return detail::nearest_on_edge(at->edge(), rest).distance <= hair;
         });
     }
 
@@ -207,7 +204,7 @@ private:
             for (COEDGE const* const side : detail::on_ring(loop)) {
                 COEDGE const* const other = ko_other_side(side);
                 if (!other || !isPlane(other->loop()->face()) || !ko_has_two_ways(side->edge())) continue;
-                if (questionOf(other->loop()) != truth_ && dot(sideOf(side), sideOf(other)) > 0.0) return true;
+                if (questionOf(other->loop()) != unlisted_ && dot(sideOf(side), sideOf(other)) > 0.0) return true;
             }
         return false;
     }
@@ -243,7 +240,7 @@ private:
         auto& [faults, folds, length] = other.gain;
         for (COEDGE const* const each : detail::ring(edge)) {
             std::size_t const question = questionOf(each->loop());
-            if (question == truth_) return {}; // that face stays as it is
+            if (question == unlisted_) return {}; // that face stays as it is
             Face* const face = &faces_[owners_[question]];
             auto const isFace = [&](auto const& known) { return known.first == face; };
             if ((side && each != side) || std::ranges::any_of(other.readings, isFace)) continue;
@@ -281,12 +278,12 @@ private:
                     if (!other || other->loop() == each.loops[i]) continue;
                     bool const differ = other->sense() == coedge->sense();
                     std::size_t const beside = questionOf(other->loop());
-                    if (beside == truth_)
+                    if (beside == unlisted_)
                         fit += differ ? -1 : 1;
                     else if (!questions_.tie(each.loop(i), beside, differ))
                         twisted_.push_back(beside);
                 }
-                if (fit != 0) questions_.tie(each.loop(i), truth_, fit < 0);
+                if (fit != 0) questions_.tie(each.loop(i), unlisted_, fit < 0);
             }
     }
 
@@ -335,7 +332,7 @@ private:
         }
         auto const isYes = [&](std::size_t question) {
             auto const [group, differs] = questions_.find(question);
-            return !votes_[group].isTwisted && differs != (group != truth_ && votes_[group].isYes());
+            return !votes_[group].isTwisted && differs != (group != unlisted_ && votes_[group].isYes());
         };
         for (Face& each : faces_) {
             each.isTurned = isYes(each.sense);
@@ -349,8 +346,7 @@ private:
     void answerOpen() {
         std::vector<Face*> open;
         for (Face& each : faces_)
-            if (each.reading.isOpen && !votes_[questions_.find(each.loop(0)).group].areAllLoopsWrong())
-                open.push_back(&each);
+            if (each.reading.isOpen) open.push_back(&each);
         std::unordered_set<Face const*> unknown(open.begin(), open.end());
         std::vector<Face*> waiting = open;
         auto const know = [&](Face const& each) { // those beside it are asked again
@@ -402,8 +398,8 @@ private:
 
     Face* faceBeside(COEDGE const* coedge) { // null: nobody is listed there
         COEDGE const* const other = ko_other_side(coedge);
-        std::size_t const question = other ? questionOf(other->loop()) : truth_;
-        return question == truth_ ? nullptr : &faces_[owners_[question]];
+        std::size_t const question = other ? questionOf(other->loop()) : unlisted_;
+        return question == unlisted_ ? nullptr : &faces_[owners_[question]];
     }
 
     // 1: a smooth neighbour goes on from it, -1: it is folded back over all that it has, 0: nobody tells. Sound faces
@@ -455,7 +451,7 @@ private:
         settleRings();
         // All of a piece may have followed the wrong half of it.
         for (LUMP* const lump : lumps)
-            ko_turn_outwards(lump, [&](FACE* face) { return questionOf(face->loop()) != truth_; });
+            ko_turn_outwards(lump, [&](FACE* face) { return questionOf(face->loop()) != unlisted_; });
     }
 
     // A face that alone looks the wrong way on a ring may show the other part of it instead: its seam says where it is,
@@ -534,7 +530,7 @@ private:
     Ko_Borders borders_;
     std::unordered_map<EDGE const*, bool> isWrongArc_;
     Ko_Questions questions_;
-    std::size_t const truth_ = questions_.add(); // the answer is no
+    std::size_t const unlisted_ = questions_.add(); // of all loops that aren't listed: none is wrong
     std::vector<Face> faces_;
     std::unordered_map<LOOP const*, std::size_t> questionOf_;
     std::vector<std::size_t> owners_;  // of each question, its place among the faces

@@ -6,6 +6,7 @@
 #include <numbers>
 
 #include "platform/kernel/modelling/links.h"
+#include "tests/cleanup/loops/outlines.h"
 #include "tests/cleanup/repair_steps.h"
 #include "tests/support/broken_bodies.h"
 #include "tests/support/grounds.h"
@@ -13,28 +14,57 @@
 
 namespace {
 
+double constexpr turn = 2 * std::numbers::pi;
+
+FACE* pipe() { return first_face(make_sheet(tube, QEBpar_box(QEBinterval(-9, 9), QEBinterval(0, turn)))); }
+
+FACE* pipeWithRings(int count) {
+    std::vector<std::vector<detail::loop_side>> rings;
+    for (int i = 0; i < count; ++i) rings.push_back({{make_circle({0, 0, double(i)}, up, {2, 0, 0}), i % 2}});
+    return make_face(tube, rings);
+}
+
 // Where a face is still to be split, loops that lie in each other tell, but not on a ball: there the rest of it may be
-// meant.
+// meant. Nobody can split one whose loops cross.
 TEST(FaceReading, TellsWhichLoopsAreOdd) {
+    std::vector<uv_square> const drilledIsland{{0, 1, 2, true}, {0.5, 1.5, 1}};
     struct {
         char const* name;
-        surface const& ground;
-        std::vector<uv_square> squares;
+        FACE* face;
         std::vector<bool> areOdd;
         bool isSound;
     } const cases[] = {
-        {"side by side, one a hole", flat, {{0, 0, 1}, {1.2, 0, 1, true}}, {false, false}, false},
+        {"side by side, one a hole", make_squares(flat, {{0, 0, 1}, {1.2, 0, 1, true}}), {false, false}, false},
         {"island, its hole told as a border",
-         flat,
-         {{-1, 0, 2}, {-0.8, 0.2, 1.2}, {-0.6, 0.4, 0.4}},
+         make_squares(flat, {{-1, 0, 2}, {-0.8, 0.2, 1.2}, {-0.6, 0.4, 0.4}}),
          {false, true, false},
          false},
-        {"the same on a ball", ball, {{-1, 0, 2}, {-0.8, 0.2, 1.2}, {-0.6, 0.4, 0.4}}, {false, false, false}, false},
-        {"a ball with two holes", ball, {{-1, 0, 0.5, true}, {0, 0, 0.5}}, {false, true}, true},
+        {"the same on a ball",
+         make_squares(ball, {{-1, 0, 2}, {-0.8, 0.2, 1.2}, {-0.6, 0.4, 0.4}}),
+         {false, false, false},
+         false},
+        {"the same on a pipe",
+         make_joined(pipe(), make_squares(tube, {{0, 1, 2}, {0.5, 1.5, 1}})),
+         {false, false, true},
+         false},
+        {"island on a band",
+         make_joined(make_seamless(pipe()), make_squares(tube, drilledIsland)),
+         {false, false, false, false},
+         false},
+        {"island on a ring",
+         make_joined(first_face(make_torus({0, 0, 0}, up, 5, 2)), make_squares(tyre, drilledIsland)),
+         {false, false, false},
+         false},
+        {"a ball with two holes", make_squares(ball, {{-1, 0, 0.5, true}, {0, 0, 0.5}}), {false, true}, true},
+        {"a ball with two that cross",
+         make_outlines(ball,
+                       {{{0, 0}, {1, 0}, {1, 0.2}, {0, 0.2}}, {{0.4, -0.4}, {0.6, -0.4}, {0.6, 0.6}, {0.4, 0.6}}}),
+         {false, false},
+         false},
+        {"a pipe with 30 ends", pipeWithRings(30), std::vector<bool>(30), false},
     };
-    for (auto const& [name, ground, squares, areOdd, isSound] : cases) {
+    for (auto const& [name, face, areOdd, isSound] : cases) {
         SCOPED_TRACE(name);
-        FACE* const face = make_squares(ground, squares);
         Ko_FaceReading const reading(face, detail::chain(face->loop()));
         EXPECT_EQ(reading.isOdd, areOdd);
         EXPECT_EQ(reading.isSound, isSound);

@@ -13,6 +13,7 @@
 #include "platform/kernel/modelling/splitting.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "tests/cleanup/loops/outlines.h"
+#include "tests/cleanup/loops/settle.h"
 #include "tests/cleanup/repair_steps.h"
 #include "tests/support/broken_bodies.h"
 #include "tests/support/grounds.h"
@@ -78,6 +79,12 @@ TEST(Neighbours, PiecesThatLookRightStay) {
         {"a solid in an open box that looks inwards", together({insideOut(withoutLid(cubeAt(0, 9))), cubeAt(4, 5)})},
         {"twice the same", together({cubeAt(0, 1), cubeAt(0, 1)})},
         {"with a wall inside, inside out", insideOut(withAWallInside())},
+        {"one with a face without a surface, inside out",
+         [] {
+             BODY* const body = insideOut(cubeAt(0, 1));
+             first_face(body)->set_geometry(nullptr);
+             return body;
+         }()},
         {"one whose faces disagree",
          [] {
              BODY* const body = insideOut(cubeAt(0, 1));
@@ -91,6 +98,17 @@ TEST(Neighbours, PiecesThatLookRightStay) {
         ko_turn_outwards(body->lump(), [](FACE*) { return true; });
         EXPECT_EQ(text_of(body), told);
     }
+}
+
+// Nobody can tell that a void in it is one.
+TEST(Neighbours, AnOpenSkinTurnsNoVoid) {
+    BODY *const body = withoutLid(cubeAt(0, 9)), *const hollow = insideOut(cubeAt(2, 7));
+    SHELL* const inner = hollow->lump()->shell();
+    detail::detach(inner);
+    detail::set_parts(body->lump(), {body->lump()->shell(), inner});
+    std::string const told = text_of(body);
+    ko_turn_cavities(body->lump());
+    EXPECT_TRUE(text_of(body) == told);
 }
 
 // A ring of partners may be closed with one side in it.
@@ -145,9 +163,7 @@ TEST(Neighbours, WallsInsideABodyTellNothing) {
     for (FACE* const face : facesOf(body)) {
         if (face == facesOf(body).back()) break;
         api_reverse_face(face);
-        ENTITY_LIST faces;
-        api_get_faces(body, faces);
-        ko_settle_senses(faces);
+        settle(body);
         EXPECT_EQ(text_of(body), sound);
     }
 }

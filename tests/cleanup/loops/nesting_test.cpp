@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <memory>
 #include <numbers>
 
 #include "cleanup/loops/ko_selectisoline.h"
@@ -13,6 +14,7 @@
 #include "tests/support/grounds.h"
 #include "tests/support/sample_bodies.h"
 #include "tests/support/shaping.h"
+#include "tests/support/spline_bodies.h"
 #include "tests/support/stray_geometry.h"
 
 namespace {
@@ -120,6 +122,26 @@ TEST(LoopContainment, TellsLoopsThatCrossByLinesAcrossThem) {
           {-0.02, 5.36}},
          {{-0.07, 5.22}, {0.36, 5.92}, {-0.07, 6.62}, {-0.5, 5.92}},
          Ko_LoopContainment::Apart},
+        {flat, // one line shows that they cross, the other one that they don't
+         {{0.2, -0.11}, {3.08, -0.11}, {3.08, 4.17}, {0.2, 4.17}},
+         {{1.92, 3.519}, {3.16, 3.519}, {3.16, 3.869}, {2.54, 3.869}, {2.54, 4.219}, {1.92, 4.219}},
+         Ko_LoopContainment::Undecided},
+        {flat, // it reaches over the border in a corner
+         {{-0.4, -1.02}, {1.45, -1.02}, {1.45, 3.74}, {-0.4, 3.74}},
+         {{0.85, 1.1655}, {1.4, 1.1655}, {1.4, 2.5205}, {1.125, 2.5205}, {1.125, 3.8755}, {0.85, 3.8755}},
+         Ko_LoopContainment::SecondInFirst},
+        {tyre, // together they go all round it
+         {{-0.89, 3.04}, {3.04, 3.04}, {3.04, 6.56}, {-0.89, 6.56}},
+         {{0.3808, 6.52}, {3.1508, 6.52}, {3.1508, 8.95}, {0.3808, 8.95}},
+         Ko_LoopContainment::Apart},
+        {ball, // so do these
+         {{0, -0.52}, {0.69, -0.52}, {0.69, 1.89}, {0.345, 1.89}, {0.345, 4.3}, {0, 4.3}},
+         {{0.49, 1.94}, {0.93, 1.94}, {0.93, 4.215}, {0.71, 4.215}, {0.71, 6.49}, {0.49, 6.49}},
+         Ko_LoopContainment::Undecided},
+        {ball, // beside a pole
+         {{-1.48, 4.81}, {-0.98, 4.81}, {-0.98, 7.72}, {-1.23, 7.72}, {-1.23, 10.63}, {-1.48, 10.63}},
+         {{-1.06, 7.36}, {-0.67, 7.36}, {-0.67, 9.37}, {-0.865, 9.37}, {-0.865, 11.38}, {-1.06, 11.38}},
+         Ko_LoopContainment::Apart},
         {flat, // a hair lies outside, and a line leads through a corner
          {{-1, -1}, {0.23, -2}, {0.9999, -1}, {0.9999, 2}, {-1, 2}},
          {{0, 0}, {1, 0}, {1, 1}, {0, 1}},
@@ -175,7 +197,8 @@ TEST(SelectIsoLine, RunsThroughTheWidestGapBetweenVertices) {
         {"as broad as high", flat, {{0, 0, 4}, {1, 1, 1}}, false, false, 3.0},
         {"the other way", flat, {{0, 0, 4}, {2, 1, 1.5}}, true, true, 1.0},
         {"round a cylinder", tube, {{0, 1, 2}, {0.5, 1.2, 0.3}}, false, false, 2.25},
-        {"over its seam", tube, {{0, 5.5, 2}, {0.5, 5.6, 0.1}}, false, false, 6.6 - 2 * pi},
+        {"over its seam", tube, {{0, 5, 2.4}, {0.5, 5.2, 1}}, false, false, 6.8 - 2 * pi},
+        {"ring, over its seam", tyre, {{5, 0, 2.4}, {5.2, 0.5, 1}}, false, true, 6.8 - 2 * pi},
         {"ball", ball, {{0, 0, 1}}, false, false, 0.5},
     };
     for (auto const& [name, ground, squares, flip, alongV, at] : cases) {
@@ -187,6 +210,36 @@ TEST(SelectIsoLine, RunsThroughTheWidestGapBetweenVertices) {
         EXPECT_EQ(isAlongV, alongV);
         EXPECT_NEAR(found.u, at, 1e-9);
         EXPECT_EQ(found.u, found.v);
+    }
+}
+
+// A circle has one, at (3, 0).
+TEST(SelectIsoLine, OnlyVerticesCount) {
+    FACE* const disc = make_face(flat, {{{make_circle({0, 0, 0}, up, {3, 0, 0}), 0}}});
+    Ko_SelectIsoLine const select(VORNDynamicArray<LOOP*>(1, disc->loop()));
+    for (bool const flip : {false, true}) {
+        bool isAlongV = false;
+        double const at = select.selectParam(isAlongV, flip).u;
+        EXPECT_NEAR(at, isAlongV ? 0 : -1.5, 1e-9);
+    }
+}
+
+// Where a surface comes to a point, the line leads there, else across the loop's longer side.
+TEST(SelectIsoLine, FollowsPolesAndSides) {
+    QEBpar_box const eighth(QEBinterval(0, std::numbers::pi / 2), QEBinterval(0, 1));
+    surface const& whole = *first_face(ofSplines(make_sheet(ball, eighth)))->geometry()->equation();
+    std::unique_ptr<surface> const pointed(whole.subset(eighth));
+    struct {
+        char const* name;
+        FACE* face;
+        bool alongV;
+    } const cases[] = {{"pointed", make_squares(*pointed, {{0.2, 0.2, 0.3}}), true},
+                       {"broad", make_outlines(flat, {{{0, 0}, {4, 0}, {4, 1}, {0, 1}}}), true},
+                       {"high", make_outlines(flat, {{{0, 0}, {1, 0}, {1, 4}, {0, 4}}}), false}};
+    for (auto const& [name, face, alongV] : cases) {
+        bool isAlongV = !alongV;
+        Ko_SelectIsoLine(VORNDynamicArray<LOOP*>(1, face->loop())).selectParam(isAlongV, false);
+        EXPECT_EQ(isAlongV, alongV) << name;
     }
 }
 

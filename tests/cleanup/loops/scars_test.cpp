@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <functional>
 #include <memory>
+#include <numbers>
 
 #include "cleanup/loops/ko_settlesenses.h"
 #include "cleanup/loops/ko_splitoffface.h"
@@ -326,6 +327,24 @@ TEST(Scars, StretchesWithoutLengthGoWherever) {
             EXPECT_EQ(edgesOf(body).count(), isHalved ? 6 : 3);
             EXPECT_NEAR(areaOf(body), area, 1e-3);
         }
+}
+
+// It would lead all round the hole, which then lies outside.
+TEST(Scars, AnArcWithoutLengthGoesFromThePlaneBesideIt) {
+    VERTEX* const corners[] = {vertex_at({0, 0, 0}), vertex_at({9, 0, 0}), vertex_at({9, 9, 0}), vertex_at({0, 9, 0}),
+                               vertex_at({0, 0, 0})};
+    std::vector<EDGE*> edges;
+    for (int i = 0; i < 4; ++i) edges.push_back(line_between(corners[i], corners[i + 1]));
+    edges.push_back(new EDGE(corners[4], corners[0], make_curve(ellipse({3, 3, 0}, -up, {-3, -3, 0}, 1.0)), 0));
+    Sides sides;
+    for (EDGE* const edge : edges) sides.push_back({edge, 0});
+    edges.push_back(make_circle({3, 3, 0}, -up, {1, 0, 0}));
+    BODY* const body = make_body({make_face(flat, {sides, {{edges.back(), 0}}})});
+    settle_ends(edges);
+    ASSERT_NE(flawsOf(body), "");
+    ko_close_arcs(first_face(body));
+    EXPECT_EQ(flawsOf(body), "");
+    EXPECT_NEAR(areaOf(body), 81 - std::numbers::pi, 1e-3);
 }
 
 // Its rim ends where it begins, but at a vertex of its own: that is no arc that rounding has closed.

@@ -27,10 +27,12 @@ TEST(Seams, OnlySoundBandsGetOne) {
         char const* name;
         FACE* face;
         std::size_t loops;
-    } const cases[] = {{"band", band(), 1},
-                       {"drilled", drilled, 2},
-                       {"one end turned", turned, 2},
-                       {"patch with a hole", make_squares(tube, {{0, 0, 2}, {0.5, 0.5, 1, true}}), 2}};
+    } const cases[] = {
+        {"band", band(), 1},
+        {"drilled", drilled, 2},
+        {"one end turned", turned, 2},
+        {"patch with a hole", make_squares(tube, {{0, 0, 2}, {0.5, 0.5, 1, true}}), 2},
+        {"part of a ball, with a hole over its border", make_squares(ball, {{0, 2.9, 0.6}, {0.3, 3.2, 0.6, true}}), 2}};
     for (auto const& [name, face, loops] : cases) {
         SCOPED_TRACE(name);
         BODY* const body = face->shell() ? face->shell()->lump()->body() : make_body({face});
@@ -39,6 +41,15 @@ TEST(Seams, OnlySoundBandsGetOne) {
         EXPECT_EQ(detail::chain(face->loop()).size(), loops);
         EXPECT_EQ(flawsOf(body), flaws);
     }
+}
+
+// A cut so near to its side would leave the rest of the ball.
+TEST(Seams, APartThatBeginsBesideTheSeamOfItsBallStays) {
+    double constexpr pi = std::numbers::pi;
+    BODY* const body = make_sheet(ball, QEBpar_box(QEBinterval(-0.5, pi / 2), QEBinterval(pi - 1e-5, pi + 1)));
+    std::string const told = text_of(body);
+    ko_add_seams(Ko_BodyTag::of(body));
+    EXPECT_TRUE(text_of(body) == told);
 }
 
 // Where its surface begins anew.

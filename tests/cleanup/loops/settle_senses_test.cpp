@@ -15,17 +15,12 @@
 #include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/tracks.h"
+#include "tests/cleanup/loops/settle.h"
 #include "tests/cleanup/repair_steps.h"
 #include "tests/support/broken_bodies.h"
 #include "tests/support/shaping.h"
 
 namespace {
-
-void settle(BODY* body) {
-    ENTITY_LIST faces;
-    api_get_faces(body, faces);
-    ko_settle_senses(faces);
-}
 
 void turn(FACE* face) { face->set_sense(!face->sense()); }
 
@@ -211,6 +206,36 @@ TEST(SettleSenses, ALoopWithoutCoedgesHasNoRim) {
     }
     settle(body);
     EXPECT_NEAR(volumeOf(body), volume, 1e-6);
+}
+
+// Whatever a source has lost, the rest is settled: once it is given back, all is well. A ring without its curve would
+// seem to be a tip, and a face beside what is lost may have nobody else to tell.
+TEST(SettleSenses, WhatIsMissingTurnsNothingElse) {
+    for (real_part const& part : real_parts()) {
+        std::size_t const count = facesOf(part.make()).size();
+        for (std::size_t i = 0; i < count; ++i)
+            for (bool const isSurface : {true, false}) {
+                SCOPED_TRACE(testing::Message() << part.name << ", face " << i << (isSurface ? "" : "'s edge"));
+                BODY* const body = part.make();
+                FACE *const face = facesOf(body)[i], *const wrong = facesOf(body)[(i + 2) % count];
+                EDGE* const edge = face->loop()->start()->edge();
+                auto const isBeside = [&](COEDGE* side) { return side->loop()->face() == wrong; };
+                if (edge->start() == edge->end() || std::ranges::any_of(detail::ring(edge), isBeside)) continue;
+                SURFACE* const ground = face->geometry();
+                CURVE* const along = edge->geometry();
+                QEBinterval const range = edge->param_range();
+                ground->add();
+                along->add();
+                isSurface ? face->set_geometry(nullptr) : edge->set_geometry(nullptr);
+                turn(wrong);
+                settle(body);
+                if (isSurface) face->set_geometry(ground);
+                if (!isSurface) edge->set_geometry(along);
+                edge->set_param_range(range);
+                EXPECT_EQ(flawsOf(body), "");
+                EXPECT_NEAR(areaOf(body), part.area, 1e-4 * part.area);
+            }
+    }
 }
 
 // The line between them leads through the cylinder.
@@ -430,6 +455,91 @@ TEST(SettleSenses, PartOfABallInsideItsRimAloneCannotBeTold) {
             EXPECT_EQ(flawsOf(body), "");
             EXPECT_NEAR(areaOf(body), area, 1e-4 * area);
         }
+    }
+}
+
+BODY* makeWithoutSeams(real_part const& part) {
+    BODY* const body = part.make();
+    for (FACE* const face : facesOf(body)) make_seamless(face);
+    return body;
+}
+
+// A bend would show more of its ring then, but the solid would lose by that.
+TEST(SettleSenses, ASolidWithoutSeamsMayBeInsideOutAsAWhole) {
+    for (real_part const& part : real_parts()) {
+        SCOPED_TRACE(part.name);
+        BODY* const body = makeWithoutSeams(part);
+        api_reverse_body(body);
+        std::string const told = text_of(body);
+        settle(body);
+        EXPECT_TRUE(text_of(body) == told);
+    }
+}
+
+// Without its seam a rounded shoulder doesn't tell whether its loops or its sense are wrong. The others do.
+TEST(SettleSenses, AFaceThatTellsNothingFollowsTheOthers) {
+    struct {
+        char const* name;
+        bool isClosed;
+        void (*damage)(std::vector<FACE*> const&);
+    } const cases[] = {
+        {"every loop", true, [](auto const& faces) { std::ranges::for_each(faces, reverse_loops); }},
+        {"every sense", true, [](auto const& faces) { std::ranges::for_each(faces, turn); }},
+        {"every other face's loops, of a sheet", false,
+         [](auto const& faces) {
+             for (std::size_t i = 1; i < faces.size(); i += 2) reverse_loops(faces[i]);
+         }},
+    };
+    real_part const& pin =
+        *std::ranges::find(real_parts(), std::string("pin with a rounded shoulder"), &real_part::name);
+    for (auto const& [name, isClosed, damage] : cases) {
+        SCOPED_TRACE(name);
+        BODY* const body = makeWithoutSeams(pin);
+        if (FACE* const end = facesOf(body)[1]; !isClosed) {
+            detail::detach_face(end);
+            end->lose();
+        }
+        std::string const sound = text_of(body);
+        damage(facesOf(body));
+        settle(body);
+        EXPECT_TRUE(text_of(body) == sound);
+    }
+}
+
+// Round faces without a seam: each alone is as good the other way, or as the rest of its surface. Smooth neighbours
+// tell, else what the solid encloses.
+TEST(SettleSenses, WhatAFaceAloneCannotTellOthersDo) {
+    double const quarter = std::tan(std::numbers::pi / 8);
+    auto const elbow = std::ranges::find(real_parts(), std::string("pipe elbow"), &real_part::name)->make;
+    outline const step{{0, 0}, {8, 0}, {8, 4, -quarter}, {6, 6}, {6, 6.5}, {5, 6.5, quarter}, {4, 7.5}, {0, 7.5}};
+    struct {
+        char const* name;
+        BODY* body;
+        std::vector<int> senses, loops; // of these faces are wrong
+        int lost = -1;
+    } const cases[] = {
+        {"bend", elbow(), {0}, {}},
+        {"bend, by its loops", elbow(), {}, {0, 1}},
+        {"rounded rims", make_turned({{0, 0}, {9, 0}, {10, 1, quarter}, {10, 9, quarter}, {9, 10}, {0, 10}}), {2}, {}},
+        {"half a ring", make_turned({{6, 0}, {10, 0, 1}}), {0}, {0}},
+        {"lens", make_turned({{0, 0, 0.3}, {5, 2, 0.2}, {0, 4}}), {0}, {1}},
+        {"rounded step of a sheet", make_turned(step), {2}, {}, 1},
+    };
+    for (auto const& [name, body, senses, loops, lost] : cases) {
+        SCOPED_TRACE(name);
+        std::vector<FACE*> const faces = facesOf(body);
+        std::ranges::for_each(faces, make_seamless);
+        double area = areaOf(body);
+        for (int const i : senses) turn(faces[i]);
+        for (int const i : loops) reverse_loops(faces[i]);
+        if (lost >= 0) {
+            area -= areaOf(faces[lost]);
+            detail::detach_face(faces[lost]);
+            faces[lost]->lose();
+        }
+        settle(body);
+        EXPECT_EQ(flawsOf(body), "");
+        EXPECT_NEAR(areaOf(body), area, 1e-4 * area);
     }
 }
 

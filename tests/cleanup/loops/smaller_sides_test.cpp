@@ -36,4 +36,14 @@ TEST(SmallerSides, AreTakenOfBallsUnlessTheyAreToldOtherwise) {
     }
 }
 
+TEST(SmallerSides, ABendIsOneOfItsRing) {
+    QEBpar_box const part(QEBinterval(0, 2 * std::numbers::pi), QEBinterval(0, 1));
+    FACE* const bend = make_seamless(first_face(make_sheet(tyre, part)));
+    double const area = areaOf(bend);
+    reverse_loops(bend);
+    ASSERT_GT(areaOf(bend), 2 * area);
+    ko_settle_senses(list_of({bend}), true);
+    EXPECT_NEAR(areaOf(bend), area, 1e-3);
+}
+
 } // namespace

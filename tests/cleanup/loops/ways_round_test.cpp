@@ -2,13 +2,18 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <cmath>
+#include <numbers>
 #include <vector>
 
-#include "cleanup/loops/ko_settlesenses.h"
+#include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/splitting.h"
 #include "platform/kernel/modelling/tracks.h"
+#include "tests/cleanup/loops/settle.h"
 #include "tests/cleanup/repair_steps.h"
+#include "tests/support/broken_bodies.h"
 #include "tests/support/grounds.h"
 #include "tests/support/shaping.h"
 
@@ -50,12 +55,87 @@ TEST(WaysRound, AnArcThatLeadsTheWrongWayIsTurnedBack) {
                 if (!is_ellipse(detail::shape_of(edge)) || edge->start() == edge->end()) continue;
                 ko_turn_round(edge);
                 endCurves(body);
-                ENTITY_LIST faces;
-                api_get_faces(body, faces);
-                ko_settle_senses(faces);
+                settle(body);
                 EXPECT_EQ(flawsOf(body), "");
                 EXPECT_NEAR(areaOf(body), part.area, 1e-4 * part.area);
             }
+        }
+}
+
+// One of its faces alone sees it run the wrong way.
+TEST(WaysRound, ASideToldBackwardsIsTurned) {
+    BODY* (*const bodies[])() = {[] {
+                                     return make_frustum({0, 0, 0}, {0, 0, 5}, 2, 1);
+                                 },
+                                 [] {
+                                     return make_sphere({0, 0, 0}, 2);
+                                 },
+                                 [] {
+                                     return make_torus({0, 0, 0}, up, 5, 2);
+                                 }};
+    for (auto* const make : bodies) {
+        double const area = areaOf(make());
+        for (int i = 0; i < edgesOf(make()).count(); ++i)
+            for (bool const isPartner : {false, true}) {
+                BODY* const body = make();
+                auto* const edge = static_cast<EDGE*>(entries_of(edgesOf(body))[i]);
+                if (!ko_has_two_ways(edge)) continue;
+                COEDGE* const side = isPartner ? edge->coedge()->partner() : edge->coedge();
+                side->set_sense(!side->sense());
+                settle(body);
+                EXPECT_EQ(flawsOf(body), "");
+                EXPECT_NEAR(areaOf(body), area, 1e-6);
+            }
+    }
+}
+
+// It runs back over a neighbour that is too short to show by itself where they part.
+TEST(WaysRound, AnArcBesideAShortOneIsTurnedBack) {
+    auto const arcsOf = [](BODY* body) {
+        std::vector<EDGE*> arcs;
+        for (ENTITY* const each : entries_of(edgesOf(body)))
+            if (is_ellipse(detail::shape_of(static_cast<EDGE*>(each)))) arcs.push_back(static_cast<EDGE*>(each));
+        return arcs;
+    };
+    for (real_part const& part : real_parts()) {
+        auto const make = [&] {
+            BODY* const body = part.make();
+            for (EDGE* const arc : arcsOf(body)) make_short_start(arc, 0.03 * arc->length(true));
+            return body;
+        };
+        for (std::size_t i = 0; i < arcsOf(make()).size(); ++i) {
+            SCOPED_TRACE(testing::Message() << part.name << ", arc " << i);
+            BODY* const body = make();
+            EDGE* const arc = arcsOf(body)[i];
+            if (arc->param_range().length() < 1) continue;
+            ko_turn_round(arc);
+            settle(body);
+            EXPECT_EQ(flawsOf(body), "");
+            EXPECT_NEAR(areaOf(body), part.area, 1e-4 * part.area);
+        }
+    }
+}
+
+// Half a rim never leads on backwards, whatever the faces beside it would gain.
+TEST(WaysRound, HalfARimIsTurnedBackBesideAnyLoopThatRunsBackwards) {
+    outline const rounded{{0, 0}, {3, 0}, {4, 1, std::tan(std::numbers::pi / 8)}, {4, 10}, {0, 10}};
+    measures const right = turned_measures(rounded);
+    for (bool const isSecondHalf : {false, true})
+        for (int i = 0; i < 4; ++i) {
+            SCOPED_TRACE(testing::Message() << "face " << i);
+            BODY* const body = make_turned(rounded);
+            std::vector<ENTITY*> const edges = entries_of(edgesOf(body));
+            auto const isTopRim = [](ENTITY* each) {
+                auto* const edge = static_cast<EDGE*>(each);
+                return edge->start() == edge->end() && edge->start_position().z > 9;
+            };
+            auto* const rim = static_cast<EDGE*>(*std::ranges::find_if(edges, isTopRim));
+            EDGE* const half = make_cut(rim);
+            ko_turn_round(isSecondHalf ? half : rim);
+            reverse_loops(facesOf(body)[i]);
+            settle(body);
+            EXPECT_EQ(flawsOf(body), "");
+            EXPECT_NEAR(areaOf(body), right.area, 1e-3);
         }
 }
 

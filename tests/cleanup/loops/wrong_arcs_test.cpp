@@ -5,13 +5,14 @@
 #include <numbers>
 #include <vector>
 
-#include "cleanup/loops/ko_settlesenses.h"
 #include "cleanup/loops/ko_waysround.h"
 #include "platform/kernel/modelling/conversion.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/makers.h"
 #include "platform/kernel/modelling/pcurves.h"
 #include "platform/kernel/modelling/tracks.h"
+#include "tests/cleanup/loops/settle.h"
+#include "tests/support/broken_bodies.h"
 #include "tests/support/real_parts.h"
 #include "tests/support/sample_bodies.h"
 #include "tests/support/shaping.h"
@@ -76,9 +77,7 @@ void expectTurnedBack(std::vector<FACE*> const& faces, std::vector<EDGE*> const&
     ASSERT_EQ(flawsOf(body), "");
     ko_turn_round(arc);
     ASSERT_GT(std::abs(arc->length(true) - length), 1.0);
-    ENTITY_LIST all;
-    api_get_faces(body, all);
-    ko_settle_senses(all);
+    settle(body);
     EXPECT_EQ(flawsOf(body), "");
     EXPECT_NEAR(areaOf(body), area, 1e-6 * area);
 }
@@ -109,17 +108,45 @@ TEST(WrongArcs, TheRimOfHalfABallStays) {
                                   make_face(plane({0, 0, 0}, up), {{{there, 0}, {back, 0}}})});
     settle_ends({there, back});
     std::string const told = text_of(body);
-    ENTITY_LIST faces;
-    api_get_faces(body, faces);
-    ko_settle_senses(faces);
+    settle(body);
+    EXPECT_EQ(text_of(body), told);
+}
+
+// The rest of the arc's circle lies on the ball, but outside the plate.
+TEST(WrongArcs, TheRimOfABallAtTheCornerOfAPlateStays) {
+    VERTEX *const a = cornerAt(5, 0, 0), *const b = cornerAt(5, 90, 0);
+    QEBposition const middle(2.5, 2.5, 0);
+    EDGE *const rim = arcBetween(a, b), *const over =
+                                            new EDGE(b, a,
+                                                     make_curve(ellipse(middle, normalise(QEBvector(-1, -1, 0)),
+                                                                        b->geometry()->coords() - middle, 1.0)),
+                                                     0);
+    std::vector<EDGE*> edges{rim, over};
+    std::vector<detail::loop_side> sides{{rim, 1}};
+    VERTEX* const corners[] = {a, vertex_at({20, 0, 0}), vertex_at({20, 20, 0}), vertex_at({0, 20, 0}), b};
+    for (int i = 0; i < 4; ++i) {
+        edges.push_back(line_between(corners[i], corners[i + 1]));
+        sides.push_back({edges.back(), 0});
+    }
+    BODY* const body =
+        make_body({make_face(plane({0, 0, 0}, up), {sides}), make_face(sphere({0, 0, 0}, 5), {{{rim, 0}, {over, 0}}})});
+    settle_ends(edges);
+    ASSERT_EQ(flawsOf(body), "");
+    ASSERT_GT(areaOf(body), 400 + 0.5 * 100 * std::numbers::pi);
+    std::string const told = text_of(body);
+    settle(body);
     EXPECT_EQ(text_of(body), told);
 }
 
 // What is nearly a cylinder has its tip far off, and nobody means that.
 TEST(WrongArcs, OneThatClosesASteepConeIsTurnedBack) {
-    Bevel slot(-50, -20, 20);
-    slot.addPlane(up, {vertex_at({20, -3, 0}), vertex_at({20, 3, 0})});
-    expectTurnedBack(slot.faces, slot.edges, slot.arc);
+    for (bool const isDrilled : {false, true}) {
+        Bevel slot(-50, -20, 20);
+        slot.addPlane(up, {vertex_at({20, -3, 0}), vertex_at({20, 3, 0})});
+        FACE* const wall = slot.faces[0];
+        if (isDrilled) make_joined(wall, make_squares(*detail::surface_of(wall), {{0.02, 0, 0.01}}));
+        expectTurnedBack(slot.faces, slot.edges, slot.arc);
+    }
 }
 
 // The wrong arc led off the free-form face, and so another side's trace was made where that ends.
@@ -199,9 +226,7 @@ TEST(WrongArcs, ASickleIsNoFaultOfItsArc) {
     settle_ends(edges);
     double const area = -areaOf(body); // it looks the other way
     ASSERT_NEAR(area, 0.024, 1e-3);
-    ENTITY_LIST all;
-    api_get_faces(body, all);
-    ko_settle_senses(all);
+    settle(body);
     EXPECT_NEAR(areaOf(body), area, 1e-6);
 }
 
@@ -218,9 +243,7 @@ TEST(WrongArcs, ACornerThatTouchesAnArcIsNoFaultOfIt) {
     BODY* const body = make_body({make_face(plane({0, 0, 0}, up), {sides})});
     settle_ends(edges);
     double const length = edges[0]->length(true);
-    ENTITY_LIST all;
-    api_get_faces(body, all);
-    ko_settle_senses(all);
+    settle(body);
     EXPECT_NEAR(edges[0]->length(true), length, 1e-6);
 }
 
