@@ -142,6 +142,9 @@ TEST_F(RoadsShortOfMemory, ExportsDeleteTheirCopies) {
         firstFailing = allocations + first, lastFailing = firstFailing + further;
         absorb_all([&] { exporter->DoPreProcess(); });
         lastFailing = 0;
+        int count = 0;
+        exporter->GetNumberOfBodies(count); // has them placed, if they aren't yet
+        for (ENTITY* const part : parts->entities()) ASSERT_FALSE(static_cast<KO_PART*>(part)->body->dead());
     };
     long const start = allocations;
     prepare(LONG_MAX / 4, 0);
@@ -186,6 +189,28 @@ TEST_F(RoadsShortOfMemory, ExportersOfOneAssemblyLeaveItAsItWas) {
             ASSERT_EQ(undoable::living(), living);
             ASSERT_TRUE(model_text(content) == before);
         }
+    }
+}
+
+// The host's changes are taken down then, which needs memory. Its assembly keeps what it places.
+TEST_F(RoadsShortOfMemory, AnExporterThatGoesDuringTheHostsChangesDeletesNothingPlaced) {
+    Ko_OptionDoc::UnstitchNMEdge->SetValue(true);
+    for (long nth = 1, used = nth; used >= nth; ++nth) {
+        auto* const parts = new EE_LIST(1);
+        BODY* const body = make_touching_blocks();
+        parts->add(new KO_PART(body, QEBtransf()));
+        ENTITY_LIST const content = list_of({body, new KO_ASSEMBLY(parts, nullptr, QEBtransf())});
+        VORNHandleOf<VORNTolmDocument> const document(new VORNTolmDocument(content));
+        VORNHandleOf<VORNTolmBRepExporter> exporter(new VORNTolmBRepExporter(document));
+        exporter->DoPreProcess();
+        api_block([&] {
+            long const start = allocations;
+            firstFailing = lastFailing = start + nth;
+            exporter = {};
+            lastFailing = 0;
+            used = allocations - start;
+        });
+        for (ENTITY* const part : parts->entities()) ASSERT_FALSE(static_cast<KO_PART*>(part)->body->dead()) << nth;
     }
 }
 
