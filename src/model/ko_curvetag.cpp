@@ -42,7 +42,7 @@ double wantedFit(intcurve const& shape) {
 std::unique_ptr<bs3_curve_def> partOf(bs3_curve_def* whole, QEBinterval const& used) {
     constexpr int shortCurve = 32; // poles
     constexpr double littleUse = 0.125;
-    if (!whole || used.is_empty()) return nullptr;
+    if (!whole) return nullptr;
     double const length = used.length();
     if (whole->get_cur()->count() <= shortCurve || length > littleUse * bs3_curve_range(whole).length()) return nullptr;
     return std::unique_ptr<bs3_curve_def>(
@@ -111,7 +111,7 @@ bool Ko_CurveTag::GetParamScale(double& scale) {
 
 VORNBSplineDef3D Ko_CurveTag::bspline(Gk_Domain const& domain, double, double*) const {
     curve const* const shape = shapeOf(*this);
-    if (!shape || !domain.isFinite()) return {};
+    if (!shape) return {};
     double const low = domain.low(), high = domain.high();
     std::unique_ptr<bs3_curve_def> const spline(
         optionValue(Ko_OptionDoc::SplineAsRational)

@@ -168,7 +168,7 @@ TEST_F(CurveViewTest, AShortStretchOfALongSplineComesWithoutTheRest) {
         std::size_t atLeast, atMost; // poles
     } const cases[] = {{"all of it", longOne, {}, 100, 100},
                        {"a short stretch", longOne, {40.5, 42, Gk_Def::FuzzKnot}, 4, 11},
-                       {"most of it", longOne, {1, 80, Gk_Def::FuzzKnot}, 100, 100},
+                       {"a good part of it", longOne, {30, 45, Gk_Def::FuzzKnot}, 100, 100},
                        {"nothing", longOne, {42, 40, Gk_Def::FuzzKnot}, 100, 100},
                        {"a stretch of a short one", shortOne, {1.5, 1.6, Gk_Def::FuzzKnot}, 5, 5}};
     for (auto const& each : cases)
