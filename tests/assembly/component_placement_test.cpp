@@ -306,7 +306,7 @@ TEST_F(ComponentTest, FacesShowTheComponentsColourUnlessTheyHaveTheirOwn) {
     for (ENTITY* const each : {static_cast<ENTITY*>(body), static_cast<ENTITY*>(first_face(body))})
         Ko_AttribTransfer::setColor(each, red, false, false);
     Ko_AttribTransfer::setColor(first_face(body)->next(), blue, false, false);
-    define(list_of({body}));
+    define(list_of({body, new WCS(QEBtransf())}));
     place(bolt, true);
     FACE* const face = first_face(static_cast<BODY*>(placed[0]));
     rgb_color first, second;
@@ -314,6 +314,7 @@ TEST_F(ComponentTest, FacesShowTheComponentsColourUnlessTheyHaveTheirOwn) {
     Ko_AttribTransfer::getColor(face->next(), second);
     EXPECT_TRUE(first == components);
     EXPECT_TRUE(second == blue);
+    EXPECT_FALSE(Ko_AttribTransfer::getColor(placed[1], first)) << "only bodies have looks";
 }
 
 TEST_F(ComponentTest, CopiesJoinEvenLayersThatNobodyLists) {
