@@ -4,6 +4,9 @@
 #include <climits>
 #include <span>
 
+#include "assembly/VORNFlatTolmAssemblyImporter.h"
+#include "attributes/VORNTolmDocFeatureExporter.h"
+#include "attributes/VORNTolmDocFeatureImporter.h"
 #include "model/ko_assembly.h"
 #include "model/ko_part.h"
 #include "platform/framework/documents/links.h"
@@ -91,6 +94,24 @@ TEST(LinksShortOfMemory, AreAllThereLater) {
         ASSERT_EQ(table.GetNumberOfLinks(), 2);
         for (int i = 0; i < 2; ++i) EXPECT_EQ(table.GetLinkAt(i).targets.count(), 3);
     }
+}
+
+TEST(TranslatorsShortOfMemory, AreMadeOrNot) {
+    VORNHandleOf<VORNTolmDocument> const document(new VORNTolmDocument);
+    auto const make = [&]<class Made>(long (*create)(VORNDocument*, Made**)) {
+        Made* made = nullptr;
+        firstFailing = allocations + 1, lastFailing = LONG_MAX;
+        long const without = create(document, &made);
+        lastFailing = 0;
+        EXPECT_EQ(without, VORN_E_FAIL);
+        EXPECT_EQ(made, nullptr);
+        EXPECT_EQ(create(document, &made), VORN_S_OK);
+        return made;
+    };
+    VORNHandleOf<VORNAssemblyImporter> const assembly(make(&VORNCreateTolmAssemblyImporter));
+    VORNHandleOf<VORNDocumentFeatureImporter> const importer(make(&VORNCreateTolmDocFeatureImporter));
+    VORNHandleOf<VORNExportRepresentation> const exporter(
+        static_cast<VORNExportRepresentation*>(make(&VORNCreateTolmDocFeatureExporter)));
 }
 
 // Whatever is gone already when memory ends.
