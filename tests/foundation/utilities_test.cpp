@@ -4,6 +4,7 @@
 #include <optional>
 #include <thread>
 
+#include "foundation/import_stages.h"
 #include "foundation/options.h"
 #include "foundation/product_data.h"
 #include "foundation/progress.h"
@@ -44,6 +45,13 @@ TEST(VertexOrderTest, VerticesComeByTheirDistanceFromTheFirst) {
     EXPECT_EQ(records[4].vertex, vertices.first());
     EXPECT_EQ(tolerance, QEBresabs);
     EXPECT_EQ(get_tol(nullptr, records[0].vertex), QEBresabs);
+}
+
+TEST(ImportStagesTest, WhatHoldsNothingChangesNoResult) {
+    long const ok = VORN_S_OK, none = VORN_S_NO_ENTITIES, part = VORN_S_PARTIAL, fail = VORN_E_FAIL, bad = VORN_E_ERROR;
+    long const cases[][3] = {{ok, ok, ok},     {none, ok, ok},   {ok, none, ok},     {none, none, none},
+                             {ok, fail, part}, {fail, ok, part}, {fail, none, fail}, {fail, bad, fail}};
+    for (auto const& [first, next, both] : cases) EXPECT_EQ(bothResults(first, next), both) << first << ' ' << next;
 }
 
 TEST(ReplacementEventsTest, OnlyARealReplacementIsAnnounced) {
