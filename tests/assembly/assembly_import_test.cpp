@@ -243,6 +243,11 @@ TEST_F(AssembliesTest, CannotBeAskedForInParts) {
     EXPECT_EQ(importer->ImportFeaturesOf(pairs.pair, none), VORN_E_INVALID_ARGUMENT);
     EXPECT_EQ(importer->ImportFeature(pairs.cube, entities), VORN_E_INVALID_ARGUMENT);
     EXPECT_EQ(importer->GetAffectedParts(pairs.cube, entities), VORN_E_INVALID_ARGUMENT);
+    VORNIdentifier component = pairs.cube;
+    VORNDocumentHandle const some(new VORNTolmDocument);
+    for (auto const& [definition, exporter] : {std::pair(VORNDocumentHandle(), pairs.source.told), {some, nullptr}})
+        EXPECT_EQ(importer->GetComponentEntities(definition, component, exporter, true, {}, entities, false),
+                  VORN_E_FAIL);
     EXPECT_EQ(importer->FixAllFeatures(), VORN_S_OK);
     EXPECT_EQ(importer->ImportAssemblies(nullptr), VORN_E_INVALID_ARGUMENT);
     EXPECT_EQ(importer->DoImport(pairs.source.told), VORN_E_FAIL);

@@ -61,8 +61,7 @@ TEST_F(AssembliesThreads, AreAnnouncedToEachPartsConversion) {
         using ToldAssembly::ToldAssembly;
         QEBIResult CreateDefinitionEmptyDocument(Id const& id, VORNConverter* context,
                                                  VORNDocumentHandle& made) override {
-            heard +=
-                context->IsUMBMultiThreadEnabled() ? context->IsLastInstance() ? "last" : "thread " : "alone ";
+            heard += context->IsUMBMultiThreadEnabled() ? context->IsLastInstance() ? "last" : "thread " : "alone ";
             return ToldAssembly::CreateDefinitionEmptyDocument(id, context, made);
         }
         std::string heard;
