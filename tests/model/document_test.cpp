@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "model/entity_name.h"
 #include "model/ko_assemblytag.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_doctag.h"
@@ -48,6 +49,15 @@ TEST(DocumentTest, TheKernelHasItsOwnSettingsAgainAfterwards) {
         find_option("new_pcurve_fit")->set(0);
     }
     for (char const* const name : names) EXPECT_EQ(find_option(name)->as_int(), 1) << name;
+}
+
+TEST(EntityNameTest, WarningsNameWhatTheyMean) {
+    BODY *const named = make_cube(), *const blank = make_cube();
+    decorate({named}, {.name = "bolt"});
+    decorate({blank}, {.name = ""});
+    EXPECT_EQ(ko_name_of(named), "The body \"bolt\"");
+    EXPECT_EQ(ko_name_of(blank), "A body without a name");
+    EXPECT_EQ(ko_name_of(nullptr), "An empty entry");
 }
 
 TEST(DocumentTest, DocumentsThatOverlapGiveTheFilesUnitBackAtLast) {
