@@ -67,7 +67,7 @@ QEBIResult VORNFlatTolmAssemblyImporter::PartConversion::Run(VORNIdentifier cons
 
 // For clean-ups: what the source throws ends here.
 void VORNFlatTolmAssemblyImporter::ReleaseSource(VORNDocumentHandle& source) {
-    if (_pAssemblyExporter) absorb_all([&] { _pAssemblyExporter->ReleaseDefinitionDocument(source); });
+    if (source.IsValid()) absorb_all([&] { _pAssemblyExporter->ReleaseDefinitionDocument(source); });
 }
 
 QEBIResult VORNFlatTolmAssemblyImporter::ImportPart(VORNIdentifier const& part, VORNDocumentHandle& document) {

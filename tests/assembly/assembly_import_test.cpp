@@ -310,21 +310,23 @@ TEST(SharedGroupsTest, MatchOnlyTheirOwnKind) {
     EXPECT_EQ(groups.FindMatch(other), nullptr);
 }
 
-// Big assemblies would fill the memory.
+// Big assemblies would fill the memory. Only a source with aliases is asked for them until the end.
 TEST_F(AssembliesTest, HoldOnePartsSourceAtATime) {
-    ScriptedAssembly source;
-    int read = 0, released = 0;
-    source->afterRelease = [&] { ++released; };
-    for (char const* const name : {"one", "two", "three"})
-        source->place({},
-                      source->part(name,
-                                   [&] {
-                                       EXPECT_EQ(released, read++);
-                                       return list_of({make_cube()});
-                                   }),
-                      name);
-    EXPECT_EQ(Assembled(source).bodies().size(), 3u);
-    EXPECT_EQ(released, 3);
+    VORNUMBAttributeExporter aliases;
+    for (bool const hasAliases : {false, true}) {
+        ScriptedAssembly source;
+        if (hasAliases) source->SetAttributeExporter(&aliases);
+        int read = 0, released = 0;
+        source->afterRelease = [&] { ++released; };
+        auto const make = [&] {
+            EXPECT_EQ(released, hasAliases ? 0 : read);
+            ++read;
+            return list_of({make_cube()});
+        };
+        for (char const* const name : {"one", "two", "three"}) source->place({}, source->part(name, make), name);
+        EXPECT_EQ(Assembled(source).bodies().size(), 3u);
+        EXPECT_EQ(released, 3);
+    }
 }
 
 TEST_F(AssembliesTest, TryEachPartOnce) {

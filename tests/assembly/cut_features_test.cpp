@@ -126,6 +126,19 @@ TEST_F(CutFeaturesTest, HaveToolsOrBodiesAtLeast) {
         }
 }
 
+TEST_F(CutFeaturesTest, AreMissedByTheirSubAssemblysName) {
+    cut(inner);
+    source->AddFeature(inner, "ELSEWHERE", [](VORNDocument&) { return VORN_E_FAIL; }, {cutCube});
+    int released = 0;
+    source->afterRelease = [&] { ++released; };
+    VORNEventRecorder const heard;
+    EXPECT_EQ(Assembled(source, {{"TranslateAssemblyFeatures", true}}).result, VORN_S_PARTIAL);
+    ASSERT_EQ(heard.GetEvents<VORNWarningEvent>().size(), 1u);
+    EXPECT_EQ(heard.GetEvents<VORNWarningEvent>()[0].text,
+              "1 cut features of the sub-assembly \"inner\" were left out");
+    EXPECT_EQ(released, 3) << "of one part and two features";
+}
+
 // As parts are: in the target's lengths, right side out, and on the layers that all share.
 TEST_F(AssembliesTest, ToolsAreBodiesLikeOthers) {
     auto const onLayer = [](BODY* body) { return list_of({body, decorate({body}, {.layer = 3})[0]}); };
