@@ -40,8 +40,7 @@ QEBIResult VORNFlatTolmAssemblyImporter::SetExporterOptions(VORNExportRepresenta
 
 QEBIResult VORNFlatTolmAssemblyImporter::SetRequiredOptions(VORNOptions const& options) {
     QEBIResult result = VORNDefaultAssemblyImporter::SetRequiredOptions(options);
-    if (result.IsSuccess()) result &= Ko_DocumentTag::SetRequiredOptionsOfKernel(options);
-    return result;
+    return result &= Ko_DocumentTag::SetRequiredOptionsOfKernel(options);
 }
 
 QEBIResult VORNFlatTolmAssemblyImporter::DoImport(VORNExportRepresentation* exporter) {

@@ -111,7 +111,7 @@ private:
     void        CountPlacements(std::vector<Component> const& components);
     void        ImportInsideOut(Definition& subAssembly);
     void        ImportPartDefinition(Definition& part);
-    QEBIResult  ConvertPart(VORNIdentifier const& part, bool isInBatch, PartConversion& conversion);
+    QEBIResult  ConvertPart(VORNIdentifier const& part, PartConversion& conversion);
     void        TranslateAllParts();                                               // on several threads
     void        ReleaseSource(VORNDocumentHandle& source);                         // of a part or cut feature; throws nothing
     void        Settle(Definition& definition, QEBIResult result, VORNDocumentHandle document);

@@ -99,7 +99,7 @@ void paint(ENTITY* body, rgb_color const& colour) {
 void VORNFlatTolmAssemblyImporter::Placement::describe(ENTITY* standIn) const {
     bool const isBody = is_BODY(standIn);
     VORNFlatTolmAssemblyAttribTransfer::SetInstanceName(standIn, isBody ? bodyName : name, isSubAssembly);
-    if (!isBody || !attributes) return;
+    if (!isBody) return;
     if (colour) paint(standIn, *colour);
     if (!isShown) Ko_AttribTransfer::setShow(standIn, false);
     ko_contain([&] {

@@ -30,7 +30,6 @@ void VORNFlatTolmAssemblyImporter::Settle(Definition& definition, QEBIResult res
 
 QEBIResult VORNFlatTolmAssemblyImporter::ImportComponentDefinition(VORNIdentifier const& definition,
                                                                    VORNDocumentHandle& document) {
-    if (!_pAssemblyExporter) return VORN_E_FAIL;
     Definition& known = DefinitionOf(definition);
     if (!known.isTried) known.isSubAssembly ? ImportInsideOut(known) : ImportPartDefinition(known);
     document = known.document;

@@ -60,7 +60,7 @@ QEBIResult VORNFlatTolmAssemblyImporter::ImportCutFeature(VORNIdentifier const& 
 }
 
 QEBIResult VORNFlatTolmAssemblyImporter::ImportFeature(VORNIdentifier const& feature, ENTITY_LIST& tools) {
-    if (!feature.IsValid() || !_pFeatureExporter || !_pAssemblyExporter) return VORN_E_INVALID_ARGUMENT;
+    if (!feature.IsValid() || !_pFeatureExporter) return VORN_E_INVALID_ARGUMENT;
     VORNConverter* context = nullptr;
     VORNDocumentHandle source;
     CreateDefinitionContext(&context);

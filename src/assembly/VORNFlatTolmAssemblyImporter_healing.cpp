@@ -36,7 +36,7 @@ void HealBody(BODY* body, ENTITY_LIST& healed) {
         for (Ko_BodyTag* const each : cocoon->getSolids())
             if (each && !each->getEntity()->dead()) bodies.add(each->getEntity());
     });
-    if (bodies.count() == 0 && !body->dead()) bodies.add(body);
+    if (bodies.count() == 0) bodies.add(body);
     healed.add(bodies);
 }
 

@@ -24,7 +24,7 @@ struct VORNFlatTolmAssemblyImporter::PartConversion {
     PartConversion(PartConversion const&) = delete;
     PartConversion& operator=(PartConversion const&) = delete;
 
-    QEBIResult Run(VORNIdentifier const& part, bool isInBatch, std::string& lack); // what it lacks if it ends there
+    QEBIResult Run(VORNIdentifier const& part, std::string& lack); // what it lacks if it ends there
 
     // Hands out the translated part. Its entities know the objects that they came from, whose aliases are asked with
     // each placement: until the end, if the assembly has any.
@@ -33,7 +33,7 @@ struct VORNFlatTolmAssemblyImporter::PartConversion {
         if (target) target->DetachDocument(part);
         VORNAttributeExporter* names = nullptr;
         ko_contain([&] { importer._pAssemblyExporter->GetAttributeExporter(names); });
-        if (names && toRelease.IsValid()) importer._sources.push_back(std::exchange(toRelease, {}));
+        if (names) importer._sources.push_back(std::exchange(toRelease, {}));
         return part;
     }
 
@@ -44,15 +44,12 @@ struct VORNFlatTolmAssemblyImporter::PartConversion {
     VORNConverter* context = nullptr;
 };
 
-QEBIResult VORNFlatTolmAssemblyImporter::PartConversion::Run(VORNIdentifier const& part, bool isInBatch,
-                                                             std::string& lack) {
+QEBIResult VORNFlatTolmAssemblyImporter::PartConversion::Run(VORNIdentifier const& part, std::string& lack) {
     VORNAssemblyExporter& assembly = *importer._pAssemblyExporter;
     importer.CreateDefinitionContext(&context);
-    if (isInBatch) {
-        context->EnableUMBMultiThread(importer._bMultiThreaded);
-        context->SetMultiThreadFlag(importer._bMultiThreaded);
-        context->SetLastInstanceFlag(importer._bLastInstance);
-    }
+    context->EnableUMBMultiThread(importer._bMultiThreaded);
+    context->SetMultiThreadFlag(importer._bMultiThreaded);
+    context->SetLastInstanceFlag(importer._bLastInstance);
     lack = "no document could be made for it; is its format registered?";
     QEBIResult const made = assembly.CreateDefinitionEmptyDocument(part, context, toRelease);
     if (!made.IsSuccess()) return made;
@@ -70,13 +67,13 @@ QEBIResult VORNFlatTolmAssemblyImporter::PartConversion::Run(VORNIdentifier cons
 
 // For clean-ups: what the source throws ends here.
 void VORNFlatTolmAssemblyImporter::ReleaseSource(VORNDocumentHandle& source) {
-    if (_pAssemblyExporter) absorb_all([&] { _pAssemblyExporter->ReleaseDefinitionDocument(source); });
+    if (source.IsValid()) absorb_all([&] { _pAssemblyExporter->ReleaseDefinitionDocument(source); });
 }
 
 QEBIResult VORNFlatTolmAssemblyImporter::ImportPart(VORNIdentifier const& part, VORNDocumentHandle& document) {
     if (!_pAssemblyExporter) return VORN_E_FAIL;
     PartConversion conversion(*this);
-    QEBIResult const result = ConvertPart(part, false, conversion);
+    QEBIResult const result = ConvertPart(part, conversion);
     document = conversion.Finish();
     return result;
 }
@@ -86,7 +83,7 @@ QEBIResult VORNFlatTolmAssemblyImporter::ImportPart(VORNIdentifier const& part, 
                                                     VORNConverter*& context, VORNDocumentHandle& toRelease) {
     if (!_pAssemblyExporter) return VORN_E_FAIL;
     PartConversion conversion(*this);
-    QEBIResult const result = ConvertPart(part, true, conversion);
+    QEBIResult const result = ConvertPart(part, conversion);
     if (!conversion.source) return result;
     source = std::exchange(conversion.source, nullptr);
     target = std::exchange(conversion.target, nullptr);
@@ -97,8 +94,7 @@ QEBIResult VORNFlatTolmAssemblyImporter::ImportPart(VORNIdentifier const& part, 
 
 // What the source or a listener throws ends here. So the context goes in peace, and as the last one of a batch it still
 // finishes the others.
-QEBIResult VORNFlatTolmAssemblyImporter::ConvertPart(VORNIdentifier const& part, bool isInBatch,
-                                                     PartConversion& conversion) {
+QEBIResult VORNFlatTolmAssemblyImporter::ConvertPart(VORNIdentifier const& part, PartConversion& conversion) {
     QEBIResult result = VORN_E_FAIL;
     importStage("VORNStackedTranslationStage", 1, 1.0, [&] {
         ko_contain([&] {
@@ -107,7 +103,7 @@ QEBIResult VORNFlatTolmAssemblyImporter::ConvertPart(VORNIdentifier const& part,
             VORNStartTranslationTaskEvent::Fire(VORNStringAsciiCharUtil(name), "TOLM", true, nullptr, {}, {});
         });
         std::string& lack = DefinitionOf(part).lack;
-        result = ko_answer([&] { return conversion.Run(part, isInBatch, lack); }, &lack);
+        result = ko_answer([&] { return conversion.Run(part, lack); }, &lack);
         ko_contain([] { VORNEndTranslationTaskEvent::Fire(VORN_S_OK, true); });
     });
     return result;

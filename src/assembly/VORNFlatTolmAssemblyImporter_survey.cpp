@@ -8,7 +8,7 @@
 #include "platform/framework/base/events.h"
 
 QEBIResult VORNFlatTolmAssemblyImporter::CollectAssemblyInformation() {
-    if (!_pAssemblyExporter || _pAssemblyExporter->GetType() != VornAssembly) return VORN_E_INVALID_ARGUMENT;
+    if (!_pAssemblyExporter) return VORN_E_INVALID_ARGUMENT;
     _definitions.clear(); // an earlier import has taken their entities
     _uniquePartDefinitions.clear();
     _missingParts = {};

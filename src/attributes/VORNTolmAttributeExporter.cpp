@@ -59,8 +59,8 @@ QEBIResult VORNTolmAttributeExporter::GetColor(Id const& id, double* rgba) {
         rgba[3] = 0.0;
         return VORN_S_OK;
     }
-    ENTITY* const owner = entity->owner();
-    return owner && takesOwnersColour(entity) && GetColor(idOf(owner), rgba).IsSuccess() ? VORN_S_OK : VORN_E_ERROR;
+    bool const isOwners = takesOwnersColour(entity) && GetColor(idOf(entity->owner()), rgba).IsSuccess();
+    return isOwners ? VORN_S_OK : VORN_E_ERROR;
 }
 
 // Lines.
@@ -128,10 +128,8 @@ QEBIResult VORNTolmAttributeExporter::GetAlias(Id const& id, Id&, Id&, int& coun
 // Geometry without bounds.
 
 QEBIResult VORNTolmAttributeExporter::GetSurfaceUnboundedness(Id const& id, bool& unbounded) {
-    ENTITY const* const entity = entityOf(id);
-    if (!entity) return VORN_E_ERROR;
     int mark = 0;
-    bool const known = ko_named_value(entity, Ko_AttribName::UnboundedSurface, mark);
+    bool const known = ko_named_value(entityOf(id), Ko_AttribName::UnboundedSurface, mark);
     unbounded = mark != 0;
     return known ? VORN_S_OK : VORN_E_ERROR;
 }

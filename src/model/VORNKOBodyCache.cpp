@@ -14,10 +14,9 @@
 namespace {
 
 bool isPoint(COEDGE const* coedge) {
-    auto const isAlone = [coedge](COEDGE const* neighbour) { return !neighbour || neighbour == coedge; };
+    COEDGE const* const next = coedge->next();
     EDGE const* const edge = coedge->edge();
-    return isAlone(coedge->next()) && isAlone(coedge->previous()) && edge && !edge->geometry() &&
-           detail::is_point(edge);
+    return (!next || next == coedge) && edge && !edge->geometry() && detail::is_point(edge);
 }
 
 } // namespace

@@ -50,7 +50,7 @@ bool Ko_BodyProcessor::IsEntityOfBodyType(ENTITY const* entity) {
 }
 
 Ko_BodyTag* Ko_BodyProcessor::getBodyFromEntity(ENTITY* entity) {
-    if (!IsEntityOfBodyType(entity) || entity->dead()) return nullptr;
+    if (!entity || entity->dead()) return nullptr;
     if (is_BODY(entity)) return Ko_BodyTag::of(static_cast<BODY*>(entity));
     BODY* body = nullptr;
     outcome const result = api_block([&] { body = makeBodyOf(entity); });

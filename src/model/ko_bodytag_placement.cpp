@@ -1,7 +1,6 @@
 // A body's own placement goes into its geometry, also when it scales unevenly.
 
 #include <algorithm>
-#include <map>
 #include <memory>
 #include <utility>
 #include <vector>
@@ -41,9 +40,8 @@ double largestStretch(QEBtransf const& placement) {
     return most;
 }
 
-bool staysOfItsKind(surface const& shape) {
-    return is_plane(&shape) ||
-           (is_spline(&shape) && static_cast<spline const&>(shape).def().type() == exact_spl_sur::id());
+bool isExactSpline(surface const& shape) {
+    return is_spline(&shape) && static_cast<spline const&>(shape).def().type() == exact_spl_sur::id();
 }
 
 SURFACE* asSpline(surface const& shape, FACE* face, double tolerance) {
@@ -66,12 +64,12 @@ SURFACE* placedPlane(plane const& old, QEBtransf const& placement) {
 }
 
 // The placed ellipse counts its parameters from where its circle did, and formats know only those from an axis.
+// Coedges of tolerant edges have parameters of their own: such edges go out as splines.
 void countFromAxis(EDGE* edge) {
     curve const* const shape = detail::shape_of(edge);
     if (!is_ellipse(shape) || is_TEDGE(edge)) return;
     ellipse counted = static_cast<ellipse const&>(*shape);
     double const ahead = std::exchange(counted.offset, 0.0);
-    if (ahead == 0.0) return;
     auto const moved = [](QEBinterval const& range, double by) {
         return QEBinterval(range.low() + by, range.high() + by);
     };
@@ -92,17 +90,14 @@ void countFromAxis(EDGE* edge) {
 void placeUnevenly(BODY* body) {
     QEBtransf const placement = body->transform()->value();
     double const tolerance = 0.5 * QEBresabs / std::max(1.0, largestStretch(placement));
-    std::map<SURFACE*, SURFACE*> planes;
     std::vector<std::pair<FACE*, SURFACE*>> flat;
     for (FACE* const face : found<FACE>(body)) {
         SURFACE* const ground = face->geometry();
         if (!ground || !ground->equation()) continue;
         if (is_plane(ground->equation())) {
-            SURFACE*& placed = planes[ground];
-            if (!placed) placed = placedPlane(static_cast<plane const&>(*ground->equation()), placement);
-            flat.emplace_back(face, placed);
+            flat.emplace_back(face, placedPlane(static_cast<plane const&>(*ground->equation()), placement));
             sg_rm_pcurves_from_entity(face);
-        } else if (!staysOfItsKind(*ground->equation())) {
+        } else if (!isExactSpline(*ground->equation())) {
             face->set_geometry(asSpline(*ground->equation(), face, tolerance));
             sg_rm_pcurves_from_entity(face);
             sg_add_pcurves_to_entity(face);

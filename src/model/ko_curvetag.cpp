@@ -34,7 +34,7 @@ Shape const& shapeAs(Ko_CurveTag const& view) {
 double wantedFit(intcurve const& shape) {
     double const none = -1.0;
     double const wanted = optionValue(Ko_OptionDoc::_fitTolForSplineApprox, none);
-    return wanted > none && shape.fitol() > wanted ? wanted : none;
+    return shape.fitol() > wanted ? wanted : none;
 }
 
 // The part of a long spline around a short stretch of it, so that thousands of edges on one curve don't take along all
@@ -42,7 +42,7 @@ double wantedFit(intcurve const& shape) {
 std::unique_ptr<bs3_curve_def> partOf(bs3_curve_def* whole, QEBinterval const& used) {
     constexpr int shortCurve = 32; // poles
     constexpr double littleUse = 0.125;
-    if (!whole || !used.is_finite() || used.is_empty()) return nullptr;
+    if (!whole) return nullptr;
     double const length = used.length();
     if (whole->get_cur()->count() <= shortCurve || length > littleUse * bs3_curve_range(whole).length()) return nullptr;
     return std::unique_ptr<bs3_curve_def>(
@@ -88,16 +88,19 @@ VORNEllipseDef3D Ko_CurveTag::getEllipse() const {
 VORNBSplineDef3D Ko_CurveTag::getBSpline(Gk_Domain const& used) const {
     if (typeId() != VORNCurveType::BSpline) return {};
     auto const& shape = shapeAs<intcurve>(*this);
-    bs3_curve_def* spline = nullptr;
     std::unique_ptr<bs3_curve_def> own;
+    bs3_curve_def* spline = nullptr;
     error_trap([&] {
-        spline = shape.cur(wantedFit(shape));
+        bs3_curve_def* const whole = shape.cur(wantedFit(shape));
         QEBinterval const range = Ko_Domain(used);
-        own = partOf(spline, shape.reversed() ? -range : range);
-        if (shape.reversed() && !own) own.reset(bs3_curve_copy(spline));
+        own = partOf(whole, shape.reversed() ? -range : range);
+        if (shape.reversed()) {
+            if (!own) own.reset(bs3_curve_copy(whole));
+            bs3_curve_reverse(own.get());
+        }
+        spline = own ? own.get() : whole;
     });
-    if (shape.reversed()) bs3_curve_reverse(own.get());
-    return bsplineFromBS3(own || shape.reversed() ? own.get() : spline);
+    return bsplineFromBS3(spline);
 }
 
 bool Ko_CurveTag::GetParamScale(double& scale) {
@@ -108,7 +111,7 @@ bool Ko_CurveTag::GetParamScale(double& scale) {
 
 VORNBSplineDef3D Ko_CurveTag::bspline(Gk_Domain const& domain, double, double*) const {
     curve const* const shape = shapeOf(*this);
-    if (!shape || !domain.isFinite()) return {};
+    if (!shape) return {};
     double const low = domain.low(), high = domain.high();
     std::unique_ptr<bs3_curve_def> const spline(
         optionValue(Ko_OptionDoc::SplineAsRational)

@@ -28,7 +28,7 @@ VORNCurve3DHandle curveOf(Ko_EdgeTag const& edge, Gk_LinMap const* map) {
 Ko_VertexTag* Ko_EdgeTag::getStartVertex() const { return Ko_VertexTag::of(getDef()->start()); }
 Ko_VertexTag* Ko_EdgeTag::getEndVertex() const { return Ko_VertexTag::of(getDef()->end()); }
 Ko_CoedgeTag* Ko_EdgeTag::getCoedge() const { return Ko_CoedgeTag::of(getDef()->coedge()); }
-int Ko_EdgeTag::getNumberOfCoedges() const { return countOf<Ko_CoedgeTag>(usesOf(*this)); }
+int Ko_EdgeTag::getNumberOfCoedges() const { return countOf(usesOf(*this)); }
 Ko_CoedgeTag* Ko_EdgeTag::getCoedgeAt(int i) const { return elementAt<Ko_CoedgeTag>(usesOf(*this), i); }
 VORNDynamicArray<Ko_CoedgeTag*> Ko_EdgeTag::getCoedges() const { return listOf<Ko_CoedgeTag>(usesOf(*this)); }
 bool Ko_EdgeTag::isWire() const { return !getDef()->coedge() || getDef()->coedge()->wire(); }

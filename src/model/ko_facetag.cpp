@@ -37,7 +37,7 @@ Gk_Surface3Handle surfaceOf(Ko_FaceTag const* face, bool sense) {
 } // namespace
 
 Ko_ShellTag* Ko_FaceTag::getShell() const { return Ko_ShellTag::of(getDef()->shell()); }
-int Ko_FaceTag::getNumberOfLoops() const { return countOf<Ko_LoopTag>(linked(getDef()->loop())); }
+int Ko_FaceTag::getNumberOfLoops() const { return countOf(linked(getDef()->loop())); }
 Ko_LoopTag* Ko_FaceTag::getLoopAt(int i) const { return elementAt<Ko_LoopTag>(linked(getDef()->loop()), i); }
 VORNDynamicArray<Ko_LoopTag*> Ko_FaceTag::getLoops() const { return listOf<Ko_LoopTag>(linked(getDef()->loop())); }
 

@@ -20,7 +20,7 @@ bool startsAtApex(COEDGE const* coedge, SURFACE const* surface) {
 } // namespace
 
 Ko_FaceTag* Ko_LoopTag::getFace() const { return Ko_FaceTag::of(getDef()->face()); }
-int Ko_LoopTag::getNumberOfCoedges() const { return countOf<Ko_CoedgeTag>(linked(getDef()->start())); }
+int Ko_LoopTag::getNumberOfCoedges() const { return countOf(linked(getDef()->start())); }
 Ko_CoedgeTag* Ko_LoopTag::getCoedgeAt(int i) const { return elementAt<Ko_CoedgeTag>(linked(getDef()->start()), i); }
 
 VORNDynamicArray<Ko_CoedgeTag*> Ko_LoopTag::getCoedges() const {

@@ -63,7 +63,6 @@ void Ko_ExportTurn::Take() {
 
 void Ko_ExportTurn::PlacePieces(PiecesOf const& piecesOf) {
     placements_.clear();
-    if (piecesOf.empty()) return;
     for (KO_PART* const part : assembly_->parts()) {
         auto const found = piecesOf.find(part->body);
         if (found == piecesOf.end()) continue;
@@ -89,8 +88,7 @@ void Ko_ExportTurn::PlaceWholes() {
 }
 
 void Ko_ExportTurn::PassOn() noexcept {
-    if (exports_->empty() || exports_->back()->isPlaced_) return;
-    absorb_all([this] { exports_->back()->owner_->PlacePieces(); }); // wherever it is next
+    if (!exports_->empty()) absorb_all([this] { exports_->back()->owner_->PlacePieces(); }); // wherever it is next
 }
 
 void Ko_PlacedPieces::Set(VORNDynamicArray<Ko_AssemblyTag*> const& assemblies, Pieces pieces) {
@@ -100,9 +98,7 @@ void Ko_PlacedPieces::Set(VORNDynamicArray<Ko_AssemblyTag*> const& assemblies, P
         for (Ko_AssemblyTag const* const each : all) turns_.emplace_back(*this, each->getDef());
         isPlaced_ = false;
     }
-    auto const isSame = [](auto const& a, auto const& b) { return a.whole == b.whole && a.piece == b.piece; };
-    if (!std::ranges::equal(pieces, pieces_, isSame))
-        for (Ko_ExportTurn& turn : turns_) turn.PlaceWholes();
+    for (Ko_ExportTurn& turn : turns_) turn.PlaceWholes();
     std::swap(pieces_, pieces);
     scope_exit const putBack([&] {
         if (!isPlaced_) std::swap(pieces_, pieces);

@@ -14,7 +14,7 @@ Ko_FaceTag* Ko_ShellTag::getFace() const { return Ko_FaceTag::of(getDef()->face(
 
 int Ko_ShellTag::getNumberOfFaces() const {
     if (auto const record = Ko_DocumentTag::shellCacheMap.find(this)) return record->getNumberOfFaces();
-    return countOf<Ko_FaceTag>(linked(getDef()->face()));
+    return countOf(linked(getDef()->face()));
 }
 
 Ko_FaceTag* Ko_ShellTag::getFaceAt(int i) const {

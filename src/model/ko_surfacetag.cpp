@@ -38,7 +38,7 @@ bool keepsItsProfile(spline const& shape) {
     auto const& sweep = static_cast<sweep_spl_sur const&>(shape.def());
     for (int i = 0; i < 3; ++i) {
         law const* const change = sweep.sweep_law(i);
-        if (change && !(change->linear() && change->constant())) return false;
+        if (change && !change->constant()) return false;
     }
     int turns = 0;
     ko_contain([&] { turns = sweep_spl_sur::helix(shape, NULL_REF, NULL_REF, NULL_REF, NULL_REF, NULL_REF); });
@@ -54,11 +54,6 @@ int typeOfSpline(spline const& shape) {
     if (kind == sum_spl_sur::id() && runsStraight(shape)) return Gk_SurfaceType3::Swept;
     if (kind == sweep_spl_sur::id() && runsStraight(shape) && keepsItsProfile(shape)) return Gk_SurfaceType3::Swept;
     return shape.fitol() <= QEBresabs ? Gk_SurfaceType3::BSpline : Gk_SurfaceType3::Other;
-}
-
-// A direction without limits means all of the surface.
-QEBinterval rangeOf(Gk_Domain const& domain, QEBinterval const& whole) {
-    return domain.isFinite() ? QEBinterval(Ko_Domain(domain)) : whole;
 }
 
 Gk_Domain principalRange(SURFACE& of, double (surface::*periodOf)() const) {
@@ -143,8 +138,7 @@ Gk_Domain Ko_SurfaceTag::vPrincipalRange() const { return principalRange(*getDef
 
 QEBIResult Ko_SurfaceTag::GetBoundingBox(Gk_Span const& span, VORNBox3D& box) const {
     bool const isKnown = answers(*this, [&](surface const& shape) {
-        QEBpar_box const over(rangeOf(span.u(), shape.param_range_u()), rangeOf(span.v(), shape.param_range_v()));
-        box = Ko_Box3(shape.bound(over));
+        box = Ko_Box3(shape.bound(QEBpar_box(Ko_Domain(span.u()), Ko_Domain(span.v()))));
     });
     return isKnown ? VORN_S_OK : VORN_E_FAIL;
 }

@@ -52,9 +52,8 @@ bool isOffsetOfCone(surface const& shape) {
 // Fits a spline's own B-spline anew when it is coarser than the user wants: a net made of the surface is cut from that.
 // When the fit fails, the earlier one stays.
 void tightenFit(spline const& shape) {
-    double const given = optionValue(Ko_OptionDoc::_fitTolForSplineApprox, -1.0);
-    double const wanted = given == -1.0 ? 0.1 : given;
-    if (shape.fitol() > wanted) error_trap([&] { shape.sur(wanted); });
+    double const wanted = optionValue(Ko_OptionDoc::_fitTolForSplineApprox, -1.0);
+    if (wanted > 0.0 && shape.fitol() > wanted) error_trap([&] { shape.sur(wanted); });
 }
 
 } // namespace

@@ -24,11 +24,11 @@ public:
         for (int i = 0; i < samples; ++i) {
             parameters_[i] = range.interpolate(i / (samples - 1.0));
             // The range may end at a corner: what the curve does beyond it does not count.
-            int const side = i == 0 ? 0 : i == samples - 1 ? 1 : 2;
+            int const side = i == 0 ? 0 : 1;
             QEBvector* slope[] = {&slopes_[i]};
             source.evaluate(parameters_[i], positions_[i], slope, 1, side);
         }
-        count = source.periodic() ? -samples : samples;
+        count = samples;
         params = parameters_.data();
         points = positions_.data();
         derivs = slopes_.data();
@@ -52,8 +52,7 @@ private:
 
 bool isRational(bs3_curve_def const& spline) {
     bs_curve_data const* const data = spline.get_cur();
-    if (!data || !data->rational) return false;
-    for (int i = 0; i < data->count(); ++i)
+    for (int i = 0; data && i < data->count(); ++i)
         if (!Gk_Func::equal(data->weight(i), 1.0, Gk_Def::FuzzReal)) return true;
     return false;
 }
@@ -70,7 +69,6 @@ bool keepsItsSpline(intcurve const& shape, double tol) {
 
 bs3_curve_def* ko_make_curve_nonrational(curve const& crv, QEBinterval const& range, double tol) {
     double const low = range.low(), high = range.high();
-    if (!range.is_finite() || !(low < high)) return nullptr;
     if (is_straight(&crv)) return bs3_curve_make_str(static_cast<straight const&>(crv), low, high, tol);
     if (is_intcurve(&crv) && keepsItsSpline(static_cast<intcurve const&>(crv), tol))
         return bs3_curve_make_cur(crv, low, high, QEBresabs);

@@ -11,11 +11,11 @@
 
 // How the views count, pick and list what hangs on an entity. One walk serves all three.
 //
-//     countOf<Ko_LoopTag>(linked(face->loop()))
+//     countOf(linked(face->loop()))
 //     elementAt<Ko_CoedgeTag>(linked(edge->coedge(), &COEDGE::partner), i)
 //     listOf<Ko_EdgeTag>(found(api_get_edges, body), &Ko_EdgeTag::isWire)
 //
-// The last argument is optional: a member or a lambda that says of a view whether it belongs to the answer.
+// The list's last argument is optional: a member or a lambda that says of a view whether it belongs there.
 
 // The view of a kernel entity, also of one that comes as a plain ENTITY*.
 template <class View, class Entity>
@@ -115,20 +115,20 @@ inline ENTITY_LIST foundOf(VERTEX*, ENTITY* from) { return found(api_get_vertice
 template <class Entity>
 FoundEntities<Entity> found(ENTITY* from) { return FoundEntities<Entity>(foundOf(static_cast<Entity*>(nullptr), from)); }
 
-template <class View, class Entities, class Belongs = EveryView>
-int countOf(Entities const& entities, Belongs belongs = {})
+template <class Entities>
+int countOf(Entities const& entities)
 {
     int count = 0;
-    for (auto* const entity : entities) count += std::invoke(belongs, viewOf<View>(entity)) ? 1 : 0;
+    for ([[maybe_unused]] auto* const entity : entities) ++count;
     return count;
 }
 
-template <class View, class Entities, class Belongs = EveryView>
-View* elementAt(Entities const& entities, int i, Belongs belongs = {}) // null outside the count
+template <class View, class Entities>
+View* elementAt(Entities const& entities, int i) // null outside the count
 {
-    if (i < 0) return nullptr;
+    int at = 0;
     for (auto* const entity : entities)
-        if (View* const view = viewOf<View>(entity); std::invoke(belongs, view) && i-- == 0) return view;
+        if (at++ == i) return viewOf<View>(entity);
     return nullptr;
 }
 

@@ -58,6 +58,22 @@ TEST_F(HealedAssembliesTest, AreHealedOnceAndLeaveOthersAlone) {
     EXPECT_EQ(stateOf(Assembled(source, {{"Healing", false}})), "---");
 }
 
+TEST_F(HealedAssembliesTest, HealBodiesAloneAndListNoneThatIsGone) {
+    Ko_OptionDoc::HealBodyPostProcessInventor->SetValue(true); // its repair drops wires
+    ScriptedAssembly mixed;
+    auto const make = [] {
+        BODY* const body = make_cube();
+        return list_of(
+            {make_wire({{0, 0, 0}, {1, 0, 0}}, {{0, 1}}), body, decorate({body}, {.selection_set = "all"})[0]});
+    };
+    mixed->place({}, mixed->part("part", make), "");
+    VORNEventRecorder const heard;
+    ENTITY_LIST const entities = Assembled(mixed, {{"Healing", true}, {"TranslateSelectionSets", true}}).entities();
+    EXPECT_EQ(std::ranges::count(heard.GetLines(), "VORNConversionStageEvent \"ToTolmRepair\" 1 1 true open"), 2);
+    ASSERT_EQ(entities.count(), 2);
+    EXPECT_TRUE(is_BODY(entities[0]) && is_QEBGROUP(entities[1]));
+}
+
 TEST_F(HealedAssembliesTest, LeaveTheTargetAloneWhenTheirSourceRefuses) {
     struct Refusing : ToldAssembly {
         using ToldAssembly::ToldAssembly;

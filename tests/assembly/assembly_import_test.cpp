@@ -108,6 +108,7 @@ TEST_F(AssembliesTest, ThatAreNoneChangeNothing) {
     EXPECT_EQ(importer->DoImport(nullptr), VORN_E_INVALID_ARGUMENT);
     EXPECT_EQ(importer->DoImport(&bodies), VORN_E_INVALID_ARGUMENT);
     EXPECT_EQ(Assembled(ScriptedAssembly()).result, VORN_S_NO_ENTITIES);
+    EXPECT_EQ(VORNCreateTolmAssemblyImporter(target, nullptr), VORN_E_FAIL);
 }
 
 // Broken files hold such.
@@ -222,6 +223,37 @@ struct Pairs {
     Id wedge, cube, pair;
 };
 
+// Of an importer without a source, then without a target.
+TEST_F(AssembliesTest, CannotBeAskedForInParts) {
+    Ko_OptionDoc::_translateAssemblyFeatures->SetValue(true);
+    Ko_OptionDoc::HealAssemBodiesAfterCompleteTranslation->SetValue(true);
+    Pairs const pairs;
+    VORNHandleOf<VORNFlatTolmAssemblyImporter> const importer(new VORNFlatTolmAssemblyImporter(nullptr));
+    VORNDocumentHandle document, toRelease;
+    VORNTolmDocument* none = nullptr;
+    QEBIDocument* source = nullptr;
+    QEBITolmDocument* target = nullptr;
+    VORNConverter* context = nullptr;
+    ENTITY_LIST entities;
+    EXPECT_EQ(importer->SetExporterOptions(nullptr), VORN_S_OK);
+    EXPECT_EQ(importer->ImportComponentDefinition(pairs.cube, document), VORN_E_FAIL);
+    EXPECT_EQ(importer->ImportSubAssembly(pairs.pair, document), VORN_E_FAIL);
+    EXPECT_EQ(importer->ImportPart(pairs.cube, document), VORN_E_FAIL);
+    EXPECT_EQ(importer->ImportPart(pairs.cube, source, document, target, context, toRelease), VORN_E_FAIL);
+    EXPECT_EQ(importer->ImportFeaturesOf(pairs.pair, none), VORN_E_INVALID_ARGUMENT);
+    EXPECT_EQ(importer->ImportFeature(pairs.cube, entities), VORN_E_INVALID_ARGUMENT);
+    EXPECT_EQ(importer->GetAffectedParts(pairs.cube, entities), VORN_E_INVALID_ARGUMENT);
+    VORNIdentifier component = pairs.cube;
+    VORNDocumentHandle const some(new VORNTolmDocument);
+    for (auto const& [definition, exporter] : {std::pair(VORNDocumentHandle(), pairs.source.told), {some, nullptr}})
+        EXPECT_EQ(importer->GetComponentEntities(definition, component, exporter, true, {}, entities, false),
+                  VORN_E_FAIL);
+    EXPECT_EQ(importer->FixAllFeatures(), VORN_S_OK);
+    EXPECT_EQ(importer->ImportAssemblies(nullptr), VORN_E_INVALID_ARGUMENT);
+    EXPECT_EQ(importer->DoImport(pairs.source.told), VORN_E_FAIL);
+    EXPECT_EQ(importer->DoPostProcess(), VORN_E_FAIL);
+}
+
 // Of each sub-assembly once it is built, and of the whole when the import asks for that.
 TEST_F(AssembliesTest, AreShownToAHostThatListens) {
     static std::vector<std::string> told;
@@ -259,6 +291,42 @@ TEST(SharedGroupsTest, TakeThePlaceOfThoseThatMatch) {
     ENTITY_LIST* left = nullptr;
     two.GetNativeEntityList(left);
     EXPECT_EQ(entries_of(*left), std::vector<ENTITY*>{second});
+}
+
+TEST(SharedGroupsTest, MatchOnlyTheirOwnKind) {
+    auto const with = [](decoration const& looks, char const* label = nullptr, int id = -1) {
+        QEBGROUP* const group = decorate({make_cube()}, looks)[0];
+        if (label) Ko_AttribTransfer::setLabel(group, label);
+        if (id >= 0) Ko_AttribTransfer::setID(group, id);
+        return group;
+    };
+    std::vector<QEBGROUP*> const known = {with({.layer = 3}, "seals"), with({.selection_set = "seals"}, nullptr, 4),
+                                          with({.layer = 4}, "bolts"), with({.selection_set = "bolts"}, nullptr, 3)};
+    SharedGroups groups;
+    for (QEBGROUP* const group : known) groups.Learn(list_of({group}));
+    for (QEBGROUP* const group : known) EXPECT_EQ(groups.FindMatch(group), group);
+    QEBGROUP *const unnamed = with({.selection_set = ""}), *const other = with({.selection_set = ""});
+    groups.Learn(list_of({unnamed}));
+    EXPECT_EQ(groups.FindMatch(other), nullptr);
+}
+
+// Big assemblies would fill the memory. Only a source with aliases is asked for them until the end.
+TEST_F(AssembliesTest, HoldOnePartsSourceAtATime) {
+    VORNUMBAttributeExporter aliases;
+    for (bool const hasAliases : {false, true}) {
+        ScriptedAssembly source;
+        if (hasAliases) source->SetAttributeExporter(&aliases);
+        int read = 0, released = 0;
+        source->afterRelease = [&] { ++released; };
+        auto const make = [&] {
+            EXPECT_EQ(released, hasAliases ? 0 : read);
+            ++read;
+            return list_of({make_cube()});
+        };
+        for (char const* const name : {"one", "two", "three"}) source->place({}, source->part(name, make), name);
+        EXPECT_EQ(Assembled(source).bodies().size(), 3u);
+        EXPECT_EQ(released, 3);
+    }
 }
 
 TEST_F(AssembliesTest, TryEachPartOnce) {

@@ -55,6 +55,28 @@ protected:
 
 TEST_F(AssembliesThreads, GiveWhatOneThreadGives) { EXPECT_EQ(import(true), import(false)); }
 
+// The last part waits for all others.
+TEST_F(AssembliesThreads, AreAnnouncedToEachPartsConversion) {
+    struct Listening : ToldAssembly {
+        using ToldAssembly::ToldAssembly;
+        QEBIResult CreateDefinitionEmptyDocument(Id const& id, VORNConverter* context,
+                                                 VORNDocumentHandle& made) override {
+            heard += context->IsUMBMultiThreadEnabled() ? context->IsLastInstance() ? "last" : "thread " : "alone ";
+            return ToldAssembly::CreateDefinitionEmptyDocument(id, context, made);
+        }
+        std::string heard;
+    };
+    for (bool const onThreads : {false, true}) {
+        ScriptedAssembly source;
+        auto* const listening = new Listening(source.document);
+        source.document->SetExportRep(source.told = listening);
+        for (char const* const name : {"one", "two", "three"})
+            source->place({}, source->part(name, [] { return list_of({make_cube()}); }), name);
+        EXPECT_EQ(Assembled(source, {}, onThreads).bodies().size(), 3u);
+        EXPECT_EQ(listening->heard, onThreads ? "thread thread last" : "alone alone alone ");
+    }
+}
+
 TEST_F(AssembliesThreads, LeaveNothingBehindWhenTheUserCancels) {
     ScriptedAssembly source;
     tell(source);

@@ -78,6 +78,16 @@ TEST_F(AssembliesTest, EveryBodyStandsWhereTheMatrixPutsIt) {
         }
 }
 
+TEST_F(AssembliesTest, AStretchedBodyKnowsItsSizeApart) {
+    ScriptedAssembly source;
+    source->place({}, source->part("part", [] { return list_of({make_cube()}); }), "",
+                  {2, 0, 0, 0, 4, 0, 0, 0, 1, 0, 0, 0}, -3);
+    QEBtransf const at = Assembled(source).bodies()[0]->transform()->value();
+    EXPECT_NEAR(at.scaling(), 6, 1e-12);
+    EXPECT_NEAR(at.affine().determinant(), -1, 1e-12);
+    EXPECT_TRUE(at.reflect());
+}
+
 TEST_F(AssembliesTest, ATurnWithFewDigitsBendsNoPart) {
     struct {
         Place at;
@@ -197,18 +207,24 @@ TEST_F(ComponentTest, PlacesWhateverHasAPlace) {
     set->add_member(vertex_at({0, 1, 0}));
     auto* const associative = new QEBCOLLECTION;
     std::vector<ENTITY*> const own{make_cube(), vertex_at({0, 0, 0}), new WCS(QEBtransf()), set, group};
-    define(list_of({own[0], own[1], own[2], own[3], own[4], associative}));
+    auto* const chosen = new QEBGROUP; // names a point that stands elsewhere
+    chosen->add_member(vertex_at({0, 0, 7}));
+    define(list_of({own[0], own[1], own[2], own[3], own[4], chosen, associative,
+                    decorate({own[0]}, {.selection_set = "left out"})[0]}));
     for (bool const copy : {true, false}) {
         VORNEventRecorder const heard;
         EXPECT_EQ(place(bolt, copy), VORN_S_OK);
         EXPECT_EQ(heard.GetEvents<VORNWarningEvent>().size(), copy ? 0u : 1u) << "of the group that is left out";
         std::vector<ENTITY*> const is = entries_of(placed);
-        ASSERT_EQ(is.size(), 5u);
+        ASSERT_EQ(is.size(), 6u);
         EXPECT_EQ(boxOf(is[0]).first.x, 20) << "in the target's lengths";
         EXPECT_EQ(xOf(is[1]), 20);
         EXPECT_EQ(static_cast<WCS*>(is[2])->to_model().translation().x, 20);
         EXPECT_EQ(xOf(pointOf(is[3])), 20);
         EXPECT_EQ(is[4], group) << "it is the same for all";
+        EXPECT_EQ(is[5], chosen);
+        EXPECT_EQ(xOf(pointOf(chosen)), 0);
+        EXPECT_EQ(nameOf(is[3]), "");
         EXPECT_EQ(nameOf(is[0]) + " " + nameOf(is[1]) + " " + nameOf(is[2]), "Bolt#M8 Bolt Bolt");
         for (std::size_t i = 0; i < 4; ++i) EXPECT_EQ(is[i] != own[i], copy);
         double const moved = copy ? 0 : 20;
@@ -306,7 +322,7 @@ TEST_F(ComponentTest, FacesShowTheComponentsColourUnlessTheyHaveTheirOwn) {
     for (ENTITY* const each : {static_cast<ENTITY*>(body), static_cast<ENTITY*>(first_face(body))})
         Ko_AttribTransfer::setColor(each, red, false, false);
     Ko_AttribTransfer::setColor(first_face(body)->next(), blue, false, false);
-    define(list_of({body}));
+    define(list_of({body, new WCS(QEBtransf())}));
     place(bolt, true);
     FACE* const face = first_face(static_cast<BODY*>(placed[0]));
     rgb_color first, second;
@@ -314,6 +330,7 @@ TEST_F(ComponentTest, FacesShowTheComponentsColourUnlessTheyHaveTheirOwn) {
     Ko_AttribTransfer::getColor(face->next(), second);
     EXPECT_TRUE(first == components);
     EXPECT_TRUE(second == blue);
+    EXPECT_FALSE(Ko_AttribTransfer::getColor(placed[1], first)) << "only bodies have looks";
 }
 
 TEST_F(ComponentTest, CopiesJoinEvenLayersThatNobodyLists) {

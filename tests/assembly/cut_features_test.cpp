@@ -90,7 +90,9 @@ TEST_F(CutFeaturesTest, GoWhereverTheirSubAssemblyGoes) {
         for (Place const& root : roots) places.push_back(at * root);
     long const before = undoable::living();
     {
+        VORNEventRecorder const heard;
         Assembled const target(source, {{"TranslateAssemblyFeatures", true}});
+        EXPECT_TRUE(heard.GetEvents<VORNWarningEvent>().empty());
         EXPECT_EQ(target.result, VORN_S_OK);
         EXPECT_EQ(target.bodies().size(), 8u) << "tools are no parts";
         for (QEBCOLLECTION* const feature : cutFeaturesOf(target)) {
@@ -110,6 +112,31 @@ TEST_F(CutFeaturesTest, CutWhatStandsInTheirOwnSubAssemblyHoweverDeep) {
     source->place({}, inner, "without a feature", movedBy(500, 0, 0));
     expectFeatures(Assembled(source, {{"TranslateAssemblyFeatures", true}}), roots,
                    {movedBy(10, 0, 0) * inOuter[0], movedBy(10, 0, 0) * inOuter[1]});
+}
+
+TEST_F(CutFeaturesTest, HaveToolsOrBodiesAtLeast) {
+    std::size_t features = 0;
+    for (bool const hasTool : {true, false})
+        for (bool const cutsBody : {true, false}) { // each beside those before it
+            source->cut(
+                inner, [=, this] { return hasTool ? makeTool() : ENTITY_LIST(); },
+                cutsBody ? std::vector<Id>{cutCube} : std::vector<Id>());
+            if (hasTool || cutsBody) features += inOuter.size() * roots.size();
+            EXPECT_EQ(cutFeaturesOf(Assembled(source, {{"TranslateAssemblyFeatures", true}})).size(), features);
+        }
+}
+
+TEST_F(CutFeaturesTest, AreMissedByTheirSubAssemblysName) {
+    cut(inner);
+    source->AddFeature(inner, "ELSEWHERE", [](VORNDocument&) { return VORN_E_FAIL; }, {cutCube});
+    int released = 0;
+    source->afterRelease = [&] { ++released; };
+    VORNEventRecorder const heard;
+    EXPECT_EQ(Assembled(source, {{"TranslateAssemblyFeatures", true}}).result, VORN_S_PARTIAL);
+    ASSERT_EQ(heard.GetEvents<VORNWarningEvent>().size(), 1u);
+    EXPECT_EQ(heard.GetEvents<VORNWarningEvent>()[0].text,
+              "1 cut features of the sub-assembly \"inner\" were left out");
+    EXPECT_EQ(released, 3) << "of one part and two features";
 }
 
 // As parts are: in the target's lengths, right side out, and on the layers that all share.

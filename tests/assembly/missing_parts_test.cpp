@@ -34,6 +34,9 @@ Lack const lacks[] = {
     {"it can't be read",
      [](ToldAssembly& source) { return wheelFrom(source, "ELSEWHERE", [](VORNDocument&) { return VORN_E_FAIL; }); },
      {"The part \"wheel\" was left out: it could not be read"}},
+    {"it has no name",
+     [](ToldAssembly& source) { return source.AddPart("", "ELSEWHERE", [](VORNDocument&) { return VORN_E_FAIL; }); },
+     {"The part was left out: it could not be read"}},
     {"its reader throws",
      [](ToldAssembly& source) {
          return wheelFrom(source, "ELSEWHERE",

@@ -53,10 +53,12 @@ TEST(MarksTest, AnUnboundedPlaneIsAskedForByFaceOrBody) {
     EXPECT_FALSE(Transfer::GetPlaneUnboundedness(new BODY));
     EXPECT_FALSE(Transfer::GetPlaneUnboundedness(nullptr));
 
-    static_cast<ATTRIB_GEN_INTEGER*>(find_attrib(first_face(sheet)))->set_value(2);
+    sheet->lump()->set_next(several->lump()); // one face in the first lump, more in the second
     EXPECT_FALSE(Transfer::GetPlaneUnboundedness(sheet));
 
-    sheet->lump()->set_next(several->lump()); // one face in the first lump, more in the second
+    sheet->lump()->set_next(nullptr);
+    EXPECT_TRUE(Transfer::GetPlaneUnboundedness(sheet));
+    static_cast<ATTRIB_GEN_INTEGER*>(find_attrib(first_face(sheet)))->set_value(2);
     EXPECT_FALSE(Transfer::GetPlaneUnboundedness(sheet));
 }
 

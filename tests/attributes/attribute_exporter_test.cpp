@@ -69,6 +69,8 @@ TEST_F(AttributeExporterTest, AColourIsTheNearestOwnersButNotForEdgesOfFaces) {
     EXPECT_EQ(colourOf(edges[0]), "");
     EXPECT_EQ(colourOf(wireEdges[0]), "0.2 0.4 0.6 0");
     EXPECT_EQ(colourOf(wireVertices[0]), "0.2 0.4 0.6 0");
+    new ATTRIB_COL(edges[0], 2);
+    EXPECT_EQ(colourOf(static_cast<EDGE*>(edges[0])->start()), "");
 
     new ATTRIB_RENDER(face, new RH_MATERIAL(rgb_color(0.5, 0.5, 0.5)));
     EXPECT_EQ(colourOf(face), "0.5 0.5 0.5 0");
@@ -168,6 +170,9 @@ TEST_F(AttributeExporterTest, AllNamesAreAliases) {
     ASSERT_EQ(count, 2);
     EXPECT_TRUE(names[0] == "bolt" && names[1] == "M8");
     exporter.ReleaseAlias(count, names);
+    VORNString other;
+    EXPECT_EQ(exporter.GetAlias2(idOf(body), other), VORN_S_OK);
+    EXPECT_TRUE(other == "other");
 
     new ATTRIB_GEN_WSTRING(face, Name, L"Fläche");
     ASSERT_EQ(exporter.GetAlias(idOf(face), publisher, context, count, names), VORN_S_OK);
@@ -179,8 +184,10 @@ TEST_F(AttributeExporterTest, AllNamesAreAliases) {
 
 TEST_F(AttributeExporterTest, MarksTellUnboundedGeometry) {
     bool unbounded = true;
-    EXPECT_EQ(exporter.GetPlaneUnboundedness(idOf(face), unbounded), VORN_S_OK);
-    EXPECT_FALSE(unbounded);
+    for (ENTITY* const each : {static_cast<ENTITY*>(body), static_cast<ENTITY*>(face)}) {
+        EXPECT_EQ(exporter.GetPlaneUnboundedness(idOf(each), unbounded), VORN_S_OK);
+        EXPECT_FALSE(unbounded);
+    }
     VORNTolmBRepAttribTransfer::SetPlaneUnboundedness(face);
     EXPECT_EQ(exporter.GetPlaneUnboundedness(idOf(face), unbounded), VORN_S_OK);
     EXPECT_TRUE(unbounded);

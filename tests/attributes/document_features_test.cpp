@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <limits>
 #include <map>
 #include <sstream>
 #include <stdexcept>
@@ -182,6 +183,55 @@ system 'home' at 10 20 30
     EXPECT_EQ(featuresOf(entitiesOf(twice)), before);
 }
 
+TEST_F(DocumentFeaturesTest, ThatAreNotThereHaveTheirCodes) {
+    makeModel();
+    Document const none = documentOf({}), full = documentOf(model_);
+    for (bool const isFull : {false, true}) {
+        VORNTolmDocFeatureExporter exporter(isFull ? full.operator->() : none.operator->());
+        EXPECT_EQ(exporter.DoPreProcess(), isFull ? VORN_S_OK : VORN_S_NO_ENTITIES);
+        int count = -1;
+        VORNIdentifier group, member;
+        EXPECT_EQ(exporter.GetNumberOfGroups(count), isFull ? VORN_S_OK : VORN_E_FAIL);
+        EXPECT_EQ(count, isFull);
+        EXPECT_EQ(exporter.GetIthGroup(0, group), isFull ? VORN_S_OK : VORN_E_FAIL);
+        EXPECT_EQ(exporter.GetNoEntitiesInGroup(group, count), isFull ? VORN_S_OK : VORN_E_FAIL);
+        EXPECT_EQ(exporter.GetIthEntityFromGroup(group, 0, member), isFull ? VORN_S_OK : VORN_E_FAIL);
+        EXPECT_EQ(exporter.GetIthEntityFromGroup(group, 2, member), VORN_E_FAIL);
+        void* found = nullptr;
+        for (int const i : {-1, 99}) {
+            EXPECT_EQ(exporter.GetIthGroup(i, group), VORN_E_FAIL);
+            EXPECT_EQ(exporter.GetIthSelectionSet(i, found), VORN_E_FAIL);
+        }
+    }
+    EXPECT_EQ(VORNCreateTolmDocFeatureExporter(full, nullptr), VORN_E_FAIL);
+    EXPECT_EQ(VORNCreateTolmDocFeatureImporter(full, nullptr), VORN_E_FAIL);
+    VORNTolmDocFeatureImporter importer(full);
+    EXPECT_EQ(importer.SetExporterOptions(nullptr), VORN_E_FAIL);
+    EXPECT_EQ(importer.DoImport(nullptr), VORN_E_FAIL);
+}
+
+TEST_F(DocumentFeaturesTest, ComeAsTheOptionsSay) {
+    makeModel();
+    Document const source = documentOf(model_);
+    struct {
+        VORNOption* option;
+        bool value;
+        char const* kinds;
+    } const cases[] = {
+        {Ko_OptionDoc::TransferLayer, true, "filter filter group layer layer set set system system "},
+        {Ko_OptionDoc::TransferLayer, false, "group set set system system "},
+        {Ko_OptionDoc::TransferSelectionSets, false, "filter filter group layer layer system system "},
+        {Ko_OptionDoc::TranslateGroupAsAssemblies, true, "filter filter layer layer set set system system "}};
+    for (auto const& each : cases) {
+        VORNOptionKeeper const keeper(each.option);
+        each.option->SetValue(each.value);
+        std::istringstream lines(featuresOf(entitiesOf(convert(source))));
+        std::string come;
+        for (std::string line; std::getline(lines, line);) come += line.substr(0, line.find(' ') + 1);
+        EXPECT_EQ(come, each.kinds) << &each - cases;
+    }
+}
+
 TEST_F(DocumentFeaturesTest, JoinWhatTheDocumentHasAlready) {
     makeModel();
     Document const target = convert(documentOf(model_));
@@ -304,6 +354,31 @@ protected:
     Document const target_{new VORNTolmDocument};
 };
 
+TEST_F(ForeignFeaturesTest, OfOneKindAreEnoughForAnImport) {
+    Feature one{"one", {&parts_[0]}};
+    EXPECT_EQ(VORNTolmDocFeatureImporter(target_).DoImport(&source_), VORN_S_NO_ENTITIES);
+    for (auto const kind :
+         {&ForeignFeatures::systems, &ForeignFeatures::sets, &ForeignFeatures::filters, &ForeignFeatures::groups}) {
+        source_.*kind = {&one};
+        EXPECT_EQ(VORNTolmDocFeatureImporter(target_).DoImport(&source_), VORN_S_OK);
+        source_.*kind = {};
+    }
+}
+
+// A file that held one could not be read.
+TEST_F(ForeignFeaturesTest, SystemsThatStandNowhereStayOut) {
+    Feature system{"home"};
+    source_.systems = {&system};
+    double const endless[] = {1, std::numeric_limits<double>::infinity(), 0};
+    VORNAffine3D axes;
+    axes.SetRow(0, endless);
+    for (VORNMorph3D const& place :
+         {VORNMorph3D(axes, VORNPoint3D()), VORNMorph3D(VORNAffine3D(), VORNPoint3D(endless[1], 0, 0))}) {
+        source_.whereSystemsStand = place;
+        EXPECT_EQ(imported(), "");
+    }
+}
+
 TEST_F(ForeignFeaturesTest, SetsOfOneNameBecomeOneAndUnknownMembersStayOut) {
     Feature unknown, first{"bolts", {&parts_[0], &unknown}}, second{"bolts", {&parts_[1], nullptr, &parts_[0]}},
         other{"nuts"};
@@ -346,6 +421,9 @@ TEST_F(ForeignFeaturesTest, GroupsShareTheirPartsAndEndWhereTheyComeRound) {
 TEST_F(ForeignFeaturesTest, NotesKeepTheirParametersInFilesToo) {
     Feature length{"length", {}, 4}, colour{"colour", {}, 1}, note{"finish", {&length, &colour}}, bare{"bare"};
     source_.notes = {&note, &bare};
+    Ko_OptionDoc::TransferAttribute->SetValue(false);
+    EXPECT_EQ(imported(), "");
+    Ko_OptionDoc::TransferAttribute->SetValue(true);
     EXPECT_EQ(imported(), "group 'finish' -1 -1 { group 'length' -1 -1 { } group 'colour' -1 -1 { } }\n");
     ENTITY_LIST restored;
     ASSERT_TRUE(restore_model_text(model_text(entitiesOf(target_)), restored).ok());

@@ -32,6 +32,7 @@ struct ForeignFeatures : VORNDocumentFeatureExporter {
     std::function<void()>       beforeEachMember = [] {};
     std::function<bool(void*)>  isGroup = [this](void* member) { return std::ranges::find(groups, member) != groups.end(); };
     Names names{*this};
+    VORNMorph3D whereSystemsStand;
 
     QEBIResult GetAttributeExporter(VORNAttributeExporter*& out) override { return told([&] { out = &names; }); }
 
@@ -39,7 +40,7 @@ struct ForeignFeatures : VORNDocumentFeatureExporter {
     QEBIResult GetWorkingCoordinateSystemAt(int i, void*& system) const override { return give(systems, i, system); }
     QEBIResult GetMorphFromWorkingCoordinateSystem(void*, VORNMorph3D& placement) const override
     {
-        return told([&] { placement = VORNMorph3D(); });
+        return told([&] { placement = whereSystemsStand; });
     }
     QEBIResult GetStateFromWorkingCoordinateSystem(void*, bool& active) const override { return told([&] { active = true; }); }
 

@@ -48,6 +48,15 @@ TEST(HashListTest, WalksInSlotOrderAndGrowsWithTheThirteenthKey) {
         std::is_sorted(after.begin(), after.end(), [&](int a, int b) { return startSlot(a, 34) < startSlot(b, 34); }));
 }
 
+TEST(HashListTest, KeysAreOneWhenItsOwnerSaysSo) {
+    VORNHashList<int> byLastDigit(
+        17, 0.75f, [](int const& key) { return key % 10; },
+        [](int const& a, int const& b) { return a % 10 == b % 10; });
+    EXPECT_TRUE(byLastDigit.Add(3));
+    EXPECT_FALSE(byLastDigit.Add(13));
+    EXPECT_TRUE(byLastDigit.Add(14));
+}
+
 // Every operation in random order against a sorted map; few keys, so that runs collide, wrap and break.
 TEST(HashMapTest, BehavesLikeASortedMap) {
     std::mt19937 random(7);

@@ -43,7 +43,9 @@ TEST(ConversionsTest, IntervalsBecomeDomains) {
 
 TEST(ConversionsTest, ParameterMapsKnowTheIdentityExactly) {
     EXPECT_EQ(QEBpar_transf(Ko_BiLinMap(QEBpar_transf(0, 1, 1, 0, 0))).identity, 1);
-    EXPECT_EQ(QEBpar_transf(Ko_BiLinMap(QEBpar_transf(1, 1, 1 + 1e-15, 0, 0))).identity, 0);
+    for (QEBpar_transf const& other : {QEBpar_transf(1, 1 + 1e-15, 1, 0, 0), QEBpar_transf(1, 1, 1 + 1e-15, 0, 0),
+                                       QEBpar_transf(1, 1, 1, 1e-15, 0), QEBpar_transf(1, 1, 1, 0, 1e-15)})
+        EXPECT_EQ(QEBpar_transf(Ko_BiLinMap(other)).identity, 0);
     Gk_BiLinMap const crossed(Gk_LinMapExt(Gk_LinMap(2, 3), false), Gk_LinMapExt(Gk_LinMap(4, 5), true));
     QEBpar_transf const kernel = Ko_BiLinMap(crossed);
     EXPECT_EQ(kernel.u_scale, 4.0);

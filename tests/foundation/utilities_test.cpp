@@ -1,9 +1,11 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <functional>
 #include <optional>
 #include <thread>
 
+#include "foundation/import_stages.h"
 #include "foundation/options.h"
 #include "foundation/product_data.h"
 #include "foundation/progress.h"
@@ -31,7 +33,7 @@
 TEST(VertexOrderTest, VerticesComeByTheirDistanceFromTheFirst) {
     ENTITY_LIST vertices;
     vertices.add(new VERTEX); // without a point, and so behind all others
-    for (double x : {0.0, 3.0, 1.0, 2.0}) vertices.add(vertex_at({x, 0, 0}));
+    for (double x : {0.0, 3.0, std::nan(""), 1.0, 2.0}) vertices.add(vertex_at({x, 0, 0}));
     double tolerance = -1.0;
     EXPECT_EQ(make_sorted_vert_array(ENTITY_LIST(), tolerance), nullptr);
     EXPECT_EQ(tolerance, -1.0);
@@ -41,9 +43,16 @@ TEST(VertexOrderTest, VerticesComeByTheirDistanceFromTheFirst) {
         EXPECT_EQ(records[i].dist_sq, i * i);
         EXPECT_EQ(records[i].vertex->geometry()->coords().x, i);
     }
-    EXPECT_EQ(records[4].vertex, vertices.first());
+    for (int i : {4, 5}) EXPECT_EQ(records[i].dist_sq, HUGE_VAL);
     EXPECT_EQ(tolerance, QEBresabs);
     EXPECT_EQ(get_tol(nullptr, records[0].vertex), QEBresabs);
+}
+
+TEST(ImportStagesTest, WhatHoldsNothingChangesNoResult) {
+    long const ok = VORN_S_OK, none = VORN_S_NO_ENTITIES, part = VORN_S_PARTIAL, fail = VORN_E_FAIL, bad = VORN_E_ERROR;
+    long const cases[][3] = {{ok, ok, ok},     {none, ok, ok},   {ok, none, ok},     {none, none, none},
+                             {ok, fail, part}, {fail, ok, part}, {fail, none, fail}, {fail, bad, fail}};
+    for (auto const& [first, next, both] : cases) EXPECT_EQ(bothResults(first, next), both) << first << ' ' << next;
 }
 
 TEST(ReplacementEventsTest, OnlyARealReplacementIsAnnounced) {
@@ -52,6 +61,7 @@ TEST(ReplacementEventsTest, OnlyARealReplacementIsAnnounced) {
     VORNEventRecorder const events;
     VORNTolmVertexEndProcessEntityEventFire(old, old);
     VORNTolmVertexEndProcessEntityEventFire(nullptr, now);
+    VORNTolmVertexEndProcessEntityEventFire(old, nullptr);
     VORNTolmEdgeEndProcessEntityEventFire(nullptr, nullptr);
     EXPECT_TRUE(events.GetLines().empty());
     VORNTolmVertexEndProcessEntityEventFire(old, now);
@@ -115,6 +125,9 @@ TEST(UnitsTest, TheReadUnitFollowsTheFile) {
     setTolmFileUnit(&document);
     setTolmFileUnit(nullptr);
     EXPECT_EQ(save_info->units(), 1000.0);
+    document.SetUnit(VORNUnitInch);
+    ko_work_in_unit_of(&document); // outside of any conversion it is nobody's
+    EXPECT_EQ(ko_millimetre(), 0.001);
     VORNUnitValue::SetReadUnit(VORNUnitNone);
 }
 

@@ -22,7 +22,9 @@ VORNGeometryExporter& geometryOf(ExportedDocument const& document) {
 
 class Comparison {
 public:
-    explicit Comparison(BODY* body) : document_(list_of({body})), geometry_(geometryOf(document_)), reader_(geometry_) {
+    explicit Comparison(BODY* given)
+        : document_(list_of({given})), geometry_(geometryOf(document_)), reader_(geometry_) {
+        auto* const body = static_cast<BODY*>(document_.body().GetNativeEntity()); // a copy, if it is placed
         ENTITY_LIST faces, edges, vertices;
         api_get_faces(body, faces);
         api_get_edges(body, edges);
@@ -136,10 +138,13 @@ TEST(ExportedGeometryTest, LiesOnTheKernels) {
 TEST(ExportedGeometryTest, StretchedBodiesLeaveAsTheyStand) {
     for (sample_body const& sample : sample_bodies()) {
         if (sample.make == make_tolerant_block) continue; // has edges off its faces
-        SCOPED_TRACE(sample.name);
-        BODY* const body = sample.make();
-        api_apply_transf(body, scale_transf(0.5, -2, 1));
-        Comparison{body};
+        for (double const turn : {0.0, 0.7}) {            // turned circles have other axes afterwards
+            SCOPED_TRACE(testing::Message() << sample.name << ", turned by " << turn);
+            BODY* const body = sample.make();
+            QEBtransf placement = rotation_transf(turn, {0, 0, 0}, leaning);
+            api_apply_transf(body, placement *= scale_transf(0.5, -2, 1));
+            Comparison{body};
+        }
     }
 }
 

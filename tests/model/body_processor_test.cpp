@@ -42,6 +42,14 @@ TEST_F(BodyProcessorTest, LooseEntitiesBecomeBodiesInTheirOrder) {
     EXPECT_FALSE(Ko_BodyProcessor::IsAcornBody(nullptr));
 }
 
+TEST_F(BodyProcessorTest, WhatIsDeletedBecomesNoBody) {
+    for (ENTITY* const deleted : {static_cast<ENTITY*>(make_cube()), static_cast<ENTITY*>(vertex_at({0, 0, 0}))}) {
+        deleted->lose();
+        EXPECT_EQ(Ko_BodyProcessor::getBodyFromEntity(deleted), nullptr);
+    }
+    EXPECT_EQ(Ko_BodyProcessor::getBodyFromEntity(nullptr), nullptr);
+}
+
 TEST_F(BodyProcessorTest, AWireLeavesItsOldBody) {
     SHELL* const shell = make_wire({{0, 0, 0}, {1, 0, 0}}, {{0, 1}})->lump()->shell();
     WIRE* const wire = shell->wire();

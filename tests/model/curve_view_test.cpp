@@ -121,6 +121,7 @@ TEST_F(CurveViewTest, TheFrameworkReadsTheKernelsCurveAtEqualParameters) {
             Ko_OptionDoc::SplineAsRational->SetValue(true);
             VORNBSplineDef3D const exact = base.bspline(0.0, nullptr);
             Ko_OptionDoc::SplineAsRational->SetValue(false);
+            EXPECT_EQ(exact.isRational(), row.name == std::string("rational spline"));
             VORNBox3D box;
             EXPECT_EQ(base.GetBoundingBox(domain, box), VORN_S_OK);
 
@@ -157,11 +158,28 @@ TEST_F(CurveViewTest, EveryEdgeOfEveryBodyLeadsFromVertexToVertex) {
     }
 }
 
-// Thousands of edges may lie on one curve.
+// Thousands of edges may lie on one curve. What is short or mostly used goes out as it is.
 TEST_F(CurveViewTest, AShortStretchOfALongSplineComesWithoutTheRest) {
-    Ko_CurveTag const* const curve = Ko_CurveTag::of(make_curve(*longSpline(false)));
-    EXPECT_EQ(curve->getBSpline().controlPoints().size(), 100u);
-    EXPECT_LT(curve->getBSpline({40.5, 42, Gk_Def::FuzzKnot}).controlPoints().size(), 12u);
+    std::shared_ptr<curve const> const longOne = longSpline(false), shortOne = splineCurve(false, bs_open);
+    struct {
+        char const* name;
+        std::shared_ptr<curve const> shape;
+        Gk_Domain used;
+        std::size_t atLeast, atMost; // poles
+    } const cases[] = {{"all of it", longOne, {}, 100, 100},
+                       {"a short stretch", longOne, {40.5, 42, Gk_Def::FuzzKnot}, 4, 11},
+                       {"a good part of it", longOne, {30, 45, Gk_Def::FuzzKnot}, 100, 100},
+                       {"nothing", longOne, {42, 40, Gk_Def::FuzzKnot}, 100, 100},
+                       {"a stretch of a short one", shortOne, {1.5, 1.6, Gk_Def::FuzzKnot}, 5, 5}};
+    for (auto const& each : cases)
+        for (bool const isReversed : {false, true}) {
+            SCOPED_TRACE(testing::Message() << each.name << (isReversed ? ", reversed" : ""));
+            Ko_CurveTag* const curve = Ko_CurveTag::of(make_curve(*each.shape));
+            if (isReversed) curve->negate();
+            std::size_t const poles = curve->getBSpline(isReversed ? -each.used : each.used).controlPoints().size();
+            EXPECT_GE(poles, each.atLeast);
+            EXPECT_LE(poles, each.atMost);
+        }
 }
 
 TEST_F(CurveViewTest, AnEllipseShowsItsLongerAxisFirstAndKeepsItsSense) {
@@ -180,6 +198,9 @@ TEST_F(CurveViewTest, DerivativesFillAsManyPlacesAsThereAre) {
         expectNear(circle->eval(0.0, &derivatives), expected[0]);
         for (int order = 0; order < size; ++order) expectNear(derivatives[order], expected[order]);
     }
+    VORNCurveDerivatives3D atFoot(2);
+    circle->invert({0, 9, 0}, &atFoot);
+    expectNear(atFoot[1], {-2, 0, 0});
 }
 
 TEST_F(CurveViewTest, WhatACurveIsNotStaysEmpty) {
@@ -194,21 +215,27 @@ TEST_F(CurveViewTest, WhatACurveIsNotStaysEmpty) {
     EXPECT_FALSE(line->getEllipse().isDefined());
     EXPECT_FALSE(circle->getLine().isDefined());
     EXPECT_FALSE(circle->getBSpline().isDefined());
-    EXPECT_FALSE(circle->bspline({}, 0.0, nullptr).isDefined()); // over no domain
+    for (bool const isRational : {false, true}) {
+        Ko_OptionDoc::SplineAsRational->SetValue(isRational);
+        EXPECT_FALSE(line->bspline({}, 0.0, nullptr).isDefined()); // over no domain
+    }
 
     EXPECT_TRUE(line->principalRange().isSame({}, 0.0));
+    EXPECT_FALSE(Ko_CurveTag::of(make_curve(*splineCurve(false, bs_open)))->principalRange().isFinite());
     EXPECT_NEAR(circle->principalRange().length(), 2 * pi, 1e-12);
     EXPECT_NEAR(circle->length({0, pi, 1e-9}), 2 * pi, 1e-9);
 
     EXPECT_EQ(shapeless->typeId(), VORNCurveType::Other);
     Ko_CurveTag* const splineless = Ko_CurveTag::of(make_curve(intcurve()));
-    EXPECT_FALSE(splineless->getBSpline().isDefined());
+    EXPECT_FALSE(splineless->getBSpline({0, 1, 1e-9}).isDefined());
     for (Ko_CurveTag const* const nothing : {shapeless, splineless}) {
         VORNCurveDerivatives3D derivatives(2);
         EXPECT_FALSE(nothing->bspline({0, 1, 1e-9}, 0.0, nullptr).isDefined());
         EXPECT_EQ(nothing->length({0, 1, 1e-9}), 0.0);
         EXPECT_EQ(nothing->invert({1, 2, 3}, &derivatives), 0.0);
         expectNear(nothing->eval(0.5, &derivatives), {});
+        EXPECT_FALSE(nothing->principalRange().isFinite());
+        EXPECT_EQ(nothing->copy()->typeId(), nothing->typeId());
     }
 }
 

@@ -13,6 +13,7 @@
 #include "platform/kernel/entities/solid.h"
 #include "platform/kernel/modelling/copying.h"
 #include "platform/kernel/modelling/editing.h"
+#include "platform/kernel/modelling/groups.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/runtime/test_plan.h"
 #include "tests/support/sample_bodies.h"
@@ -113,6 +114,45 @@ TEST(DocumentLoadingTest, PartsOfBodiesGoOutAsCopiesFromWhereTheyStand) {
     }
     EXPECT_EQ(undoable::living(), living);
     EXPECT_EQ(std::pair(text_of(cube), text_of(path)), before);
+}
+
+// Edges and vertices of faces show none of theirs.
+TEST(DocumentLoadingTest, PartsLookLikeTheirNearestOwner) {
+    rgb_color const red(1, 0, 0), green(0, 1, 0);
+    BODY *const green4 = make_cube(), *const justGreen = make_cube(), *const just4 = make_cube(),
+                *const path = make_wire({{0, 0, 0}, {1, 0, 0}}, {{0, 1}});
+    decorate({green4, justGreen, just4, path}, {.layer = 3, .colour = red});
+    decorate({green4->lump()}, {.layer = 4, .colour = green});
+    decorate({justGreen->lump()}, {.colour = green});
+    decorate({just4->lump()}, {.layer = 4});
+    EDGE *const border = first_face(green4)->loop()->start()->edge(),
+                *const line = path->lump()->shell()->wire()->coedge()->edge();
+    struct {
+        ENTITY* part;
+        int layer; // -1: none
+        rgb_color colour;
+    } const cases[] = {{first_face(green4), 4, green}, {first_face(justGreen), 3, green},
+                       {first_face(just4), 4, red},    {border, -1, {}},
+                       {border->start(), -1, {}},      {line, 3, red},
+                       {line->start(), 3, red}};
+    for (auto const& [part, layer, colour] : cases) {
+        SCOPED_TRACE(testing::Message() << part->type_name() << " on " << layer);
+        VORNOptionKeeper const keeper(Ko_OptionDoc::_exportFreePoints);
+        Ko_OptionDoc::_exportFreePoints->SetValue(true);
+        auto const base = documentOf(list_of({part}));
+        Ko_DocumentTag document(&*base);
+        document.GetBRepEntities();
+        ASSERT_EQ(document.GetNumberOfSolids(), 1);
+        ENTITY* const made = document.GetSolidAt(0)->getEntity();
+        rgb_color shown;
+        EXPECT_EQ(Transfer::getColor(made, shown), layer >= 0);
+        EXPECT_TRUE(shown == colour);
+        ENTITY_LIST groups;
+        api_ct_return_groups(made, groups);
+        std::vector<int> layers;
+        for (ENTITY* const group : groups) Transfer::getID(group, layers.emplace_back());
+        EXPECT_EQ(layers, layer < 0 ? std::vector<int>() : std::vector<int>{layer});
+    }
 }
 
 TEST(DocumentLoadingTest, LooseFacesThatShareEdgesAreSheets) {

@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <memory>
+
+#include "model/entity_name.h"
 #include "model/ko_assemblytag.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_doctag.h"
@@ -46,6 +49,27 @@ TEST(DocumentTest, TheKernelHasItsOwnSettingsAgainAfterwards) {
         find_option("new_pcurve_fit")->set(0);
     }
     for (char const* const name : names) EXPECT_EQ(find_option(name)->as_int(), 1) << name;
+}
+
+TEST(EntityNameTest, WarningsNameWhatTheyMean) {
+    BODY *const named = make_cube(), *const blank = make_cube();
+    decorate({named}, {.name = "bolt"});
+    decorate({blank}, {.name = ""});
+    EXPECT_EQ(ko_name_of(named), "The body \"bolt\"");
+    EXPECT_EQ(ko_name_of(blank), "A body without a name");
+    EXPECT_EQ(ko_name_of(nullptr), "An empty entry");
+}
+
+TEST(DocumentTest, DocumentsThatOverlapGiveTheFilesUnitBackAtLast) {
+    double const before = save_info->units();
+    auto first = std::make_unique<Ko_DocumentTag>(nullptr);
+    save_info->set_units(10.0);
+    auto second = std::make_unique<Ko_DocumentTag>(nullptr);
+    save_info->set_units(25.4);
+    first.reset();
+    EXPECT_EQ(save_info->units(), 25.4);
+    second.reset();
+    EXPECT_EQ(save_info->units(), before);
 }
 
 TEST(DocumentTest, ARemovedBodyLeavesItsPlaceEmpty) {

@@ -118,7 +118,8 @@ TEST(EdgeGeometryTest, EdgesWithoutAUsableCurveGiveNone) {
         EXPECT_FALSE(edge->GetCurve().IsValid());
         EXPECT_FALSE(edge->wrappedCurve().IsValid());
     }
-    EXPECT_EQ(Ko_EdgeTag::of(new EDGE)->getDistance({1, 2, 3}), 0.0);
+    for (EDGE* const shapeless : {new EDGE, new EDGE(vertex, vertex, new CURVE, 0)})
+        EXPECT_EQ(Ko_EdgeTag::of(shapeless)->getDistance({1, 2, 3}), 0.0);
     EXPECT_EQ(Ko_EdgeTag::of(lineOnX(0, 1, 0))->getDistance({9, 3, 4}), 5.0); // to the unbounded line
 
     kernel_test_plan plan;

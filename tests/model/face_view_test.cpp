@@ -44,7 +44,7 @@ TEST(FaceViewTest, ANewLoopComesBeforeTheOthers) {
     Ko_LoopTag* const first = face->getLoopAt(0);
     Ko_LoopTag* const added = Ko_LoopTag::of(new LOOP);
     EXPECT_TRUE(face->addLoop(nullptr));
-    EXPECT_TRUE(face->addLoop(added));
+    for (int i = 0; i < 2; ++i) EXPECT_TRUE(face->addLoop(added)); // the second time it is there
     ASSERT_EQ(face->getNumberOfLoops(), 2);
     EXPECT_EQ(face->getLoopAt(0), added);
     EXPECT_EQ(face->getLoopAt(1), first);

@@ -67,6 +67,7 @@ TEST(NonrationalCurvesTest, TheSplineFollowsTheCurveAtEqualParameters) {
         {"weighted spline", splineCurve(3, bs_open, square, cubic, {1, 1.5, 1, 3, 1}), {0, 2}},
         {"weighted arcs with a corner", splineCurve(2, bs_open, arcs, arcKnots, arcWeights), {0, 2}},
         {"weighted arc up to a corner", splineCurve(2, bs_open, arcs, arcKnots, arcWeights), {0, 1}},
+        {"weighted arc from a corner", splineCurve(2, bs_open, arcs, arcKnots, arcWeights), {1, 2}},
         {"spring looser than asked for", spring(4, 0.01), {1, 20}},
         {"spring", spring(4, 1e-5), {1, 20}},
         {"long spring", spring(40, 1e-5), {0, 80 * pi}},
@@ -87,7 +88,10 @@ TEST(NonrationalCurvesTest, TheSplineFollowsTheCurveAtEqualParameters) {
             auto const inside =
                 std::count_if(at, at + corners, [&](double t) { return range.low() < t && t < range.high(); });
             EXPECT_EQ(bs3_curve_discontinuities(made.get(), 1).size(), inside) << "corners";
-            QEBvector end, *slope[] = {&end};
+            QEBvector start, end, *slope[] = {&start};
+            row.shape->evaluate(range.low(), NULL_REF, slope, 1, 0);
+            EXPECT_TRUE(same_vector(bs3_curve_start_tangent(made.get()), normalise(start), 0.01)) << "start";
+            slope[0] = &end;
             row.shape->evaluate(range.high(), NULL_REF, slope, 1, 1);
             EXPECT_TRUE(same_vector(bs3_curve_end_tangent(made.get()), normalise(end), 0.01)) << "end";
             double miss = 0.0;
@@ -117,6 +121,25 @@ TEST(NonrationalCurvesTest, OneLoopOfAnEightIsClosedButNotPeriodic) {
     EXPECT_TRUE(bs3_curve_periodic(whole.get()));
 }
 
+TEST(NonrationalCurvesTest, WhatHasNoWeightsKeepsItsPoles) {
+    std::vector<QEBposition> const square{{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {0, 4, 0}, {0, 0, 0}};
+    std::vector<double> const cubic{0, 0, 0, 0, 1, 2, 2, 2, 2};
+    struct {
+        char const* name;
+        std::unique_ptr<curve> shape;
+        double end;
+        int poles;
+    } const cases[] = {{"line", std::make_unique<straight>(QEBposition(), QEBunit_vector(1, 0, 0), 2.0), 2, 2},
+                       {"exact spline", splineCurve(3, bs_open, square, cubic), 2, 5},
+                       {"rational in name only", splineCurve(3, bs_open, square, cubic, {1, 1, 1, 1, 1}), 2, 5},
+                       {"looser than asked for", spring(1, 0.01), 2 * pi, spring(1, 0.01)->cur()->get_cur()->count()}};
+    for (auto const& [name, shape, end, poles] : cases) {
+        SCOPED_TRACE(name);
+        Spline const made(ko_make_curve_nonrational(*shape, QEBinterval(0, end), 1e-3));
+        EXPECT_EQ(made->get_cur()->count(), poles);
+    }
+}
+
 TEST(NonrationalCurvesTest, AnInterruptedFitLeavesNothingBehind) { // the leak check at the end would find it
     ellipse const circle({0, 0, 0}, {0, 0, 1}, {2, 0, 0}, 1.0);
     kernel_test_plan plan;
@@ -126,8 +149,12 @@ TEST(NonrationalCurvesTest, AnInterruptedFitLeavesNothingBehind) { // the leak c
 
 TEST(NonrationalCurvesTest, NothingComesOfARangeWithoutLength) {
     ellipse const circle({0, 0, 0}, {0, 0, 1}, {2, 0, 0}, 1.0);
-    for (QEBinterval const& range : {QEBinterval(1, 1), QEBinterval(1, 0), QEBinterval()})
-        EXPECT_EQ(ko_make_curve_nonrational(circle, range, 1e-3), nullptr);
+    straight const line({0, 0, 0}, QEBunit_vector(1, 0, 0));
+    std::unique_ptr<curve> const loose = spring(4, 0.01), close = spring(4, 1e-5);
+    for (curve const* const shape : {static_cast<curve const*>(&circle), static_cast<curve const*>(&line),
+                                     static_cast<curve const*>(loose.get()), static_cast<curve const*>(close.get())})
+        for (QEBinterval const& range : {QEBinterval(1, 1), QEBinterval(1, 0), QEBinterval()})
+            EXPECT_EQ(ko_make_curve_nonrational(*shape, range, 1e-3), nullptr) << shape->type();
     EXPECT_EQ(ko_make_curve_nonrational(intcurve(), QEBinterval(0, 1), 1e-3), nullptr);
 }
 

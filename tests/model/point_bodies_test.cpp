@@ -56,6 +56,14 @@ TEST_F(PointBodiesTest, BecomeVerticesBehindTheOtherBodies) {
     EXPECT_TRUE(bodies[0]->dead());
 }
 
+TEST_F(PointBodiesTest, AnEdgeThatLostItsCurveIsNone) {
+    BODY* const body = make_wire({{0, 0, 0}, {1, 0, 0}}, {{0, 1}});
+    wireOf(body)->coedge()->edge()->set_geometry(nullptr);
+    document.AddBody(body);
+    document.MakeAcornBodies();
+    EXPECT_EQ(document.GetSolidAt(0)->getEntity(), body);
+}
+
 TEST_F(PointBodiesTest, TheVertexAnswersBeforeTheBody) {
     BODY* const body = make_point({1, 2, 3});
     decorate({pointOf(body)}, {.name = "point", .colour = rgb_color(1, 0, 0)});

@@ -45,9 +45,9 @@ torus ring(double major, double minor) { return {{1, 2, 3}, leaning, major, mino
 spline offsetOf(surface const& base, double distance) { return spline(new off_spl_sur(base, distance)); }
 spline spun() { return spline(new rot_spl_sur(arc, {1, 1, 0}, upwards, half, later)); }
 spline summed(curve const& path) { return spline(new sum_spl_sur(arc, path, half, later)); }
-spline swept(double twist, double scale) {
+spline swept(double twist, double scale, curve const& path = straight({4, 1, 0}, leaning)) {
     law* const laws[] = {new constant_law(twist), new constant_law(scale)};
-    spline const shape(new sweep_spl_sur(arc, straight({4, 1, 0}, leaning), nullptr, laws[0], laws[1], half, later));
+    spline const shape(new sweep_spl_sur(arc, path, nullptr, laws[0], laws[1], half, later));
     for (law* const one : laws) one->remove();
     return shape;
 }
@@ -105,6 +105,12 @@ Row const rows[] = {
          return own(spline(new rot_spl_sur(straight({5, 1, 0}, leaning), {1, 1, 0}, upwards, below)));
      },
      7, false},
+    {"spun ray that goes up",
+     [] {
+         QEBinterval const above(2.0, 0.0, QEBinterval::low_only);
+         return own(spline(new rot_spl_sur(straight({5, 1, 0}, leaning), {1, 1, 0}, upwards, above)));
+     },
+     7, false},
     {"offset of a plane", [] { return own(offsetOf(tilted(1), -0.5)); }, 8, false},
     {"offset of a cone", [] { return own(offsetOf(slope(0.6, 0.8), 0.5)); }, 8, false},
     {"offset of a torus", [] { return own(offsetOf(ring(5.0, -2.0), 0.5)); }, 8, false},
@@ -124,6 +130,11 @@ Row const rows[] = {
      0, true},
     {"plain sweep", [] { return own(swept(0.0, 1.0)); }, 9, true},
     {"sweep that turns", [] { return own(swept(0.5, 1.0)); }, 0, true},
+    {"plain sweep along an arc",
+     [] {
+         return own(swept(0.0, 1.0, ellipse({0, 0, 0}, leaning, {9, 0, 0}, 1.0)));
+     },
+     0, true},
     {"patch", [] { return own(patch()); }, 10, false},
 };
 
@@ -208,6 +219,11 @@ TEST(SurfaceDefinitionsTest, EachSurfaceGoesOutAsItsOwnKindOnly) {
     }
 }
 
+TEST(SurfaceDefinitionsTest, ConesKeepTheirCentre) {
+    for (cone const& shape : {slope(0.0, 1.0), slope(0.6, 0.8), slope(-0.6, 0.8)})
+        expectNear(Ko_SurfaceTag::of(make_surface(shape))->getCone().base().center(), {1, 0, 2});
+}
+
 TEST(SurfaceDefinitionsTest, TheShapeBehindADefinitionIsMadeOnce) {
     kernel_test_plan plan;
     Gk_Domain const span(0.0, 1.0, Gk_Def::FuzzKnot);
@@ -231,6 +247,8 @@ TEST(SurfaceDefinitionsTest, TheShapeBehindADefinitionIsMadeOnce) {
 
     plan.fail("make_curve");
     EXPECT_FALSE(turned.getSpunSurface({}).isDefined());
+    plan.fail("make_surface");
+    EXPECT_FALSE(offset.getOffsetSurface({}, {span, span}).isDefined());
 }
 
 } // namespace

@@ -35,6 +35,15 @@ spline quarterRound() {
                                            QEBresnor));
 }
 
+// Two cones, base to base. Both ends in v are points.
+spline spindle() {
+    QEBposition const points[] = {{0, 0, 0}, {5, 0, 3}, {0, 0, 6}, {0, 0, 0}, {0, 5, 3}, {0, 0, 6}};
+    double const u[] = {0, 0, 7, 7}, v[] = {0, 0, 4, 8, 8};
+    int uPole = 0, vPole = 0;
+    return spline(bs3_surface_from_ctrlpts(1, 0, 0, uPole, 2, 1, 0, 0, vPole, 3, points, nullptr, QEBresabs, 4, u, 5, v,
+                                           QEBresnor));
+}
+
 TEST(SurfaceSplinesTest, NetsKeepRowsWeightsAndClosure) {
     struct Row {
         char const* name;
@@ -65,6 +74,8 @@ TEST(SurfaceSplinesTest, AFailedNetIsReportedAndEmpty) {
     EXPECT_FALSE(patch.getSplineSurface().isDefined());
     EXPECT_EQ(Gk_ErrMgr::GetReportCount(), 1);
     EXPECT_TRUE(patch.getSplineSurface().isDefined());
+    plan.fail("spline::sur");
+    EXPECT_EQ(viewOf(ballAsSpline())->getPoles().count(), 0);
 }
 
 TEST(SurfaceSplinesTest, AnySurfaceBecomesABSplineOverItsSpan) {
@@ -103,10 +114,15 @@ TEST(SurfaceSplinesTest, ConesLoseTheirLimits) {
         std::unique_ptr<surface> shape;
         bool keepsLimits;
     };
+    sphere const ball({1, 2, 3}, 2.0);
+    straight const line({5, 1, 0}, QEBunit_vector(0, 0.6, 0.8));
+    QEBinterval const side(0.0, 3.0);
     Row const rows[] = {{"cone", std::unique_ptr<surface>(slope(0.6).copy_surf()), false},
                         {"offset of a cone", std::make_unique<spline>(new off_spl_sur(slope(0.6), 0.5)), false},
                         {"offset of a cylinder", std::make_unique<spline>(new off_spl_sur(slope(0.0), 0.5)), false},
-                        {"sphere", std::make_unique<sphere>(QEBposition(1, 2, 3), 2.0), true}};
+                        {"sphere", std::make_unique<sphere>(QEBposition(1, 2, 3), 2.0), true},
+                        {"offset of a sphere", std::make_unique<spline>(new off_spl_sur(ball, 0.5)), true},
+                        {"spun", std::make_unique<spline>(new rot_spl_sur(line, {0, 0, 0}, upwards, side)), true}};
     double const part[] = {0.0, 1.0};
     for (Row const& row : rows) {
         SCOPED_TRACE(row.name);
@@ -136,7 +152,7 @@ TEST(SurfaceSplinesTest, PolesAreLinesThatAreOnePoint) {
     };
     for (Row const& row : {Row{"cone", viewOf(slope(0.6)), 1}, Row{"cylinder", viewOf(slope(0.0)), 0},
                            Row{"sphere", viewOf(sphere({1, 2, 3}, 2.0)), 0}, Row{"patch", viewOf(make_patch()), 0},
-                           Row{"ball as a spline", viewOf(ballAsSpline()), 2}}) {
+                           Row{"ball as a spline", viewOf(ballAsSpline()), 2}, Row{"spindle", viewOf(spindle()), 2}}) {
         SCOPED_TRACE(row.name);
         VORNDynamicArray<Gk_SurfacePole> const poles = row.view->getPoles();
         EXPECT_EQ(poles.count(), row.count);

@@ -137,6 +137,8 @@ TEST(SurfaceViewTest, SurfacesWithoutAShapeAnswerAllQuestions) {
         Ko_FaceTag::of(face)->GetSurface()->traverse(&recorder);
         EXPECT_EQ(Ko_FaceTag::of(face)->getDistance({1, 2, 3}), 0.0);
     }
+    VORNBox3D box;
+    EXPECT_EQ(Ko_SurfaceTag::of(new SURFACE)->GetBoundingBox({}, box), VORN_E_FAIL);
 }
 
 } // namespace

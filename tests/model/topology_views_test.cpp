@@ -164,6 +164,13 @@ TEST(TopologyViewsTest, ALoopIsAPointWithoutACurveOrAtAConesApex) {
     ASSERT_LT(funnel.apex().distance_to_point({0, 0, 0}), 1e-12);
     auto const curve = [] { return make_curve(ellipse({0, 0, 0}, QEBunit_vector(0, 0, 1), QEBvector(1, 0, 0), 1.0)); };
     double const reach = 10 * QEBresabs;
+    Ko_LoopTag *const border = loopAt({0, 0, 0}, funnel, curve()), *const loose = loopAt({0, 0, 0}, funnel, curve()),
+                      *const bare = loopAt({0, 0, 0}, funnel, curve());
+    COEDGE* const partner = loopAt({0, 0, 0}, flat, curve())->getDef()->start();
+    border->getDef()->start()->set_partner(partner);
+    partner->set_partner(border->getDef()->start());
+    loose->getDef()->set_face(nullptr);
+    bare->getFace()->getDef()->set_geometry(nullptr);
     struct {
         char const* name;
         Ko_LoopTag* loop;
@@ -171,6 +178,9 @@ TEST(TopologyViewsTest, ALoopIsAPointWithoutACurveOrAtAConesApex) {
     } const cases[] = {{"no curve", loopAt({1, 0, 0}, flat, nullptr), true},
                        {"circle on a plane", loopAt({0, 0, 0}, flat, curve()), false},
                        {"circle at the apex", loopAt({0, 0, 0.9 * reach}, funnel, curve()), true},
+                       {"circle at the apex, of two faces", border, false},
+                       {"circle of no face", loose, false},
+                       {"circle of a face without a surface", bare, false},
                        {"circle off the apex", loopAt({0, 0, 1.1 * reach}, funnel, curve()), false},
                        {"no coedge", Ko_LoopTag::of(new LOOP), false},
                        {"side of a cube", Ko_LoopTag::of(first_face(make_cube())->loop()), false}};

@@ -472,7 +472,7 @@ TEST_F(ExportPreparationTest, ExportersOfOneAssemblyTakeTurns) {
             }
 }
 
-// An export that shares only some of its assemblies places its pieces in the others all the time.
+// An export that shares only some of its assemblies places its pieces in the others all the time, by the same parts.
 TEST_F(ExportPreparationTest, ExportersTakeTurnsOnlyInWhatTheyShare) {
     Ko_OptionDoc::UnstitchNMEdge->SetValue(true);
     BODY* const body = make_touching_blocks();
@@ -507,12 +507,44 @@ TEST_F(ExportPreparationTest, ExportersTakeTurnsOnlyInWhatTheyShare) {
             }
         };
         expectPlaced();
+        std::vector<KO_PART*> ofFirst;
+        for (int const each : {0, 1, 0, 1, 2}) {
+            preparedBodies(*exports[each].exporter);
+            if (ofFirst.empty()) ofFirst = assemblies[1]->parts();
+            if (each != 2) {
+                EXPECT_EQ(assemblies[1]->parts(), ofFirst);
+            }
+        }
         for (int const each : leaving) {
             exports[each].exporter = {};
             std::erase(here, each);
             expectPlaced();
         }
     } while (std::ranges::next_permutation(leaving).found);
+}
+
+TEST_F(ExportPreparationTest, WhatTheHostChangesMeanwhileStaysChanged) {
+    Ko_OptionDoc::UnstitchNMEdge->SetValue(true);
+    auto* const parts = new EE_LIST(1);
+    ENTITY_LIST content;
+    for (int i = 0; i < 3; ++i) {
+        content.add(make_touching_blocks());
+        parts->add(new KO_PART(static_cast<BODY*>(content[i]), QEBtransf()));
+    }
+    auto* const assembly = new KO_ASSEMBLY(parts, nullptr, QEBtransf());
+    content.add(assembly);
+    VORNHandleOf<VORNTolmDocument> const document(new VORNTolmDocument(content));
+    auto exporter = exporterOf(document);
+    exporter->DoPreProcess();
+    KO_PART* const gone = assembly->parts()[0];
+    parts->entities().remove(gone);
+    gone->ENTITY::lose();
+    BODY* const other = make_cube();
+    assembly->parts()[0]->place(other);
+    exporter = {};
+    std::vector<BODY*> placed;
+    for (KO_PART const* const part : assembly->parts()) placed.push_back(part->body);
+    EXPECT_EQ(placed, (std::vector<BODY*>{other, static_cast<BODY*>(content[2])}));
 }
 
 // Two tetrahedra that touch in a corner.

@@ -4,6 +4,9 @@
 #include <climits>
 #include <span>
 
+#include "assembly/VORNFlatTolmAssemblyImporter.h"
+#include "attributes/VORNTolmDocFeatureExporter.h"
+#include "attributes/VORNTolmDocFeatureImporter.h"
 #include "model/ko_assembly.h"
 #include "model/ko_part.h"
 #include "platform/framework/documents/links.h"
@@ -93,6 +96,24 @@ TEST(LinksShortOfMemory, AreAllThereLater) {
     }
 }
 
+TEST(TranslatorsShortOfMemory, AreMadeOrNot) {
+    VORNHandleOf<VORNTolmDocument> const document(new VORNTolmDocument);
+    auto const make = [&]<class Made>(long (*create)(VORNDocument*, Made**)) {
+        Made* made = nullptr;
+        firstFailing = allocations + 1, lastFailing = LONG_MAX;
+        long const without = create(document, &made);
+        lastFailing = 0;
+        EXPECT_EQ(without, VORN_E_FAIL);
+        EXPECT_EQ(made, nullptr);
+        EXPECT_EQ(create(document, &made), VORN_S_OK);
+        return made;
+    };
+    VORNHandleOf<VORNAssemblyImporter> const assembly(make(&VORNCreateTolmAssemblyImporter));
+    VORNHandleOf<VORNDocumentFeatureImporter> const importer(make(&VORNCreateTolmDocFeatureImporter));
+    VORNHandleOf<VORNExportRepresentation> const exporter(
+        static_cast<VORNExportRepresentation*>(make(&VORNCreateTolmDocFeatureExporter)));
+}
+
 // Whatever is gone already when memory ends.
 TEST(BodiesShortOfMemory, GoWithAllTheirParts) {
     for (sample_body const& sample : sample_bodies()) {
@@ -142,6 +163,9 @@ TEST_F(RoadsShortOfMemory, ExportsDeleteTheirCopies) {
         firstFailing = allocations + first, lastFailing = firstFailing + further;
         absorb_all([&] { exporter->DoPreProcess(); });
         lastFailing = 0;
+        int count = 0;
+        exporter->GetNumberOfBodies(count); // has them placed, if they aren't yet
+        for (ENTITY* const part : parts->entities()) ASSERT_FALSE(static_cast<KO_PART*>(part)->body->dead());
     };
     long const start = allocations;
     prepare(LONG_MAX / 4, 0);
@@ -186,6 +210,28 @@ TEST_F(RoadsShortOfMemory, ExportersOfOneAssemblyLeaveItAsItWas) {
             ASSERT_EQ(undoable::living(), living);
             ASSERT_TRUE(model_text(content) == before);
         }
+    }
+}
+
+// The host's changes are taken down then, which needs memory. Its assembly keeps what it places.
+TEST_F(RoadsShortOfMemory, AnExporterThatGoesDuringTheHostsChangesDeletesNothingPlaced) {
+    Ko_OptionDoc::UnstitchNMEdge->SetValue(true);
+    for (long nth = 1, used = nth; used >= nth; ++nth) {
+        auto* const parts = new EE_LIST(1);
+        BODY* const body = make_touching_blocks();
+        parts->add(new KO_PART(body, QEBtransf()));
+        ENTITY_LIST const content = list_of({body, new KO_ASSEMBLY(parts, nullptr, QEBtransf())});
+        VORNHandleOf<VORNTolmDocument> const document(new VORNTolmDocument(content));
+        VORNHandleOf<VORNTolmBRepExporter> exporter(new VORNTolmBRepExporter(document));
+        exporter->DoPreProcess();
+        api_block([&] {
+            long const start = allocations;
+            firstFailing = lastFailing = start + nth;
+            exporter = {};
+            lastFailing = 0;
+            used = allocations - start;
+        });
+        for (ENTITY* const part : parts->entities()) ASSERT_FALSE(static_cast<KO_PART*>(part)->body->dead()) << nth;
     }
 }
 
