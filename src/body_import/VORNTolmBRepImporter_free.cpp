@@ -81,19 +81,17 @@ QEBIResult VORNTolmBRepImporter::ImportFreeSurface(VORNGeometryExporter* geometr
     api_block([&] {
         FACE* const face = creator.CreateFaceFromFreeSurface(geometry, item);
         BODY* const body = face ? makeSheetBody(face) : nullptr;
-        if (body) {
-            cocoon_->insertSolids(Ko_BodyTag::of(body));
-            bool const isPlane = is_PLANE(face->geometry());
-            if (isPlane) VORNTolmBRepAttribTransfer::SetPlaneUnboundedness(face);
-            if (isPlane || is_SPLINE(face->geometry())) {
-                Ko_AttribTransfer::setSurfUnBoundness(face);
-                transfer.transferAttributes(face, item);
-            }
-            transfer.transferNames(face, item, Ko_EntityTransfer::Faces);
-        }
+        if (body) cocoon_->insertSolids(Ko_BodyTag::of(body));
         VORNStartTranslateEntityEvent::Fire("FreeSurface", "BRep", 1);
         if (!body) return;
         VORNTolmBRepAttribTransfer::SetFreeSurface(body);
+        bool const isPlane = is_PLANE(face->geometry());
+        if (isPlane) VORNTolmBRepAttribTransfer::SetPlaneUnboundedness(face);
+        if (isPlane || is_SPLINE(face->geometry())) { // hosts know the others by their body's attributes alone
+            Ko_AttribTransfer::setSurfUnBoundness(face);
+            transfer.transferAttributes(face, item);
+        }
+        transfer.transferNames(face, item, Ko_EntityTransfer::Faces);
         transfer.transferAttributes(body, item);
         TransferLayers(body, item, attributes);
     });
@@ -111,10 +109,10 @@ QEBIResult VORNTolmBRepImporter::ImportFreeCurve(VORNGeometryExporter* geometry,
     VORNTolmCurveImporter importer(geometry, item, domain, QEBresfit, morphOf(context), false, true);
     importer.CreateCurve();
     curve* const shape = importer.GetCurve();
-    if (shape && !shape->param_range().is_finite())
-        shape->limit(QEBinterval(0.0, 1.0)); // a line that the source calls endless
+    if (!shape) return VORN_S_OK;
+    if (!shape->param_range().is_finite()) shape->limit(QEBinterval(0.0, 1.0)); // a line that the source calls endless
     EDGE* edge = nullptr;
-    if (shape) api_make_edge_from_curve(shape, edge);
+    api_make_edge_from_curve(shape, edge);
     BODY* const body = edge ? makeWireBody(edge) : nullptr;
     if (!body) return VORN_S_OK;
 
@@ -123,7 +121,6 @@ QEBIResult VORNTolmBRepImporter::ImportFreeCurve(VORNGeometryExporter* geometry,
     if (!optionValue(Ko_OptionDoc::TransferAttribute)) return VORN_S_OK;
     if (!hasDomain || is_STRAIGHT(edge->geometry())) Ko_AttribTransfer::SetCurveUnboundness(edge);
     VORNAttributeExporter* const attributes = attributesOf(*geometry);
-    if (!attributes) return VORN_S_OK;
     Ko_EntityTransfer(attributes).transferAttributes(body, item);
     TransferLayers(body, item, attributes);
     return VORN_S_OK;
@@ -146,7 +143,6 @@ QEBIResult VORNTolmBRepImporter::ImportFreePoint(VORNGeometryExporter* geometry,
     transfer.transferAttributes(vertex, item);
     transfer.transferAttributes(body, item);
     transfer.transferNames(vertex, item, Ko_EntityTransfer::Vertices);
-    if (!attributes) return VORN_S_OK;
     TransferLayers(vertex, item, attributes);
     if (!optionValue(Ko_OptionDoc::OutputAcornBodyAsVERTEX)) TransferLayers(body, item, attributes);
     transfer.transferPointSet(body, item);

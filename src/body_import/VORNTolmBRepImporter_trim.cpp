@@ -30,7 +30,7 @@ namespace {
 
 // Brings the faces of one source body in as sheets, each face by itself.
 //
-// A solid's faces count their progress and are forgotten by the source one by one, those of sheets all together.
+// A solid's faces count their progress one by one.
 class TrimmedFaces {
 public:
     TrimmedFaces(VORNTolmBRepImporter& importer, VORNBRepExporter& source, Id const& body, Gk_ImportContext* context,
@@ -84,6 +84,7 @@ private:
         int done = 0;
         for (Id const& face : faces) {
             repairs ? importRepaired(creator, face) : importPlain(creator, face);
+            source_.ReleaseGeometryOfTopology(face, SourceTopology::Face);
             ++done;
             ko_contain([&] {
                 if (countsSurfaces) Ko_OptionDoc::ImportSurfacePhase.setDone(done);
@@ -100,12 +101,10 @@ private:
         if (!face) return;
         VORNEndTranslateEntityEvent::Fire(VORN_S_OK, id, identify(face));
         describe(face, id);
-        if (ofSolid_) source_.ReleaseGeometryOfTopology(id, SourceTopology::Face);
     }
 
     void importRepaired(Ko_BaseStitchCreator& creator, Id const& id) {
         VORNDynamicArray<FACE*> const faces = creator.CreateSheets(id, &source_);
-        if (ofSolid_) source_.ReleaseGeometryOfTopology(id, SourceTopology::Face);
         if (faces.count() == 0) return;
         VORNIdentifiers created;
         for (FACE* const face : faces) {
@@ -114,7 +113,6 @@ private:
                 created.add(identify(face));
             }
             describe(face, id);
-            source_.ReleaseGeometryOfTopology(id, SourceTopology::Face);
         }
         VORNEndTranslateEntityEvent::Fire(VORN_S_OK, id, created);
     }
@@ -152,7 +150,7 @@ private:
     }
 
     void placeFacesOnLayers() {
-        int const bodyLayer = optionValue(Ko_OptionDoc::TransferLayer) ? layerOf(body_, attributes_) : -1;
+        int const bodyLayer = layerOf(body_, attributes_);
         for (auto const& [face, id] : repaired_)
             if (Ko_BodyTag* const sheet = face->dead() ? nullptr : bodyFromEntity(face))
                 importer_.TransferLayers(face, id, attributes_, sheet, bodyLayer);

@@ -319,6 +319,24 @@ TEST_P(FreeGeometryTest, WhatTheKernelMakesNoBodyOfIsNotLeftBehind) {
     }
 }
 
+// The others have an end of their own, or none that a host would look for.
+TEST_P(FreeGeometryTest, PlanesAndBSplinesAreMarkedUnbounded) {
+    double const poles[] = {0, 0, 0, 0, 5, 0, 4, 0, 0, 4, 5, 1}, knots[] = {0, 1};
+    int const twice[] = {2, 2};
+    source.freeSurfaces = {source.geometry.surface(VORNSurfacePlane, {0, 0, 0, 1, 0, 0, 0, 0, 1}),
+                           source.geometry.surface(VORNBSplineNetDef3D(1, 1, 2, 2, poles, nullptr, 2, knots, twice, 2,
+                                                                       knots, twice, false, false, false)),
+                           source.geometry.surface(VORNSurfaceCylinder, {3, 0, 0, 0, 1, 0, 0, 0, 0, 1})};
+    std::string seen;
+    Imported const target(source);
+    for (BODY* const body : target.bodies()) {
+        FACE* const face = body->lump()->shell()->face();
+        seen += has(face, "QEBATTRIB_UNBOUNDED_PLANE") ? 'P' : '-';
+        seen += has(face, "QEBATTRIB_UNBOUNDED_SURFACE") ? 'S' : '-';
+    }
+    EXPECT_EQ(seen, "PS-S--");
+}
+
 // Each kind has rules of its own for what comes along.
 TEST_P(FreeGeometryTest, NamesAndLayersComeAlongAsTheOptionsAsk) {
     struct Attributes : VORNUMBAttributeExporter {

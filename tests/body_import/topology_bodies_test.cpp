@@ -277,7 +277,9 @@ TEST_F(TopologyBodiesTest, ALoopThatIsAPointGetsOneEdgeWithoutACurve) {
     Id const face = triangle(0), tip = source.vertex(0.2, 0.2, 0);
     source[face].loops.push_back(source.add(VORNBRepExporter::VORNBRepTypeLoop, {.start = tip}));
     source.sheets({source.shell({face})});
+    VORNEventRecorder const events;
     BODY* const body = import(source);
+    EXPECT_TRUE(events.GetEvents<VORNWarningEvent>().empty()) << "it lacks no curve";
     LOOP* const point = body->lump()->shell()->face()->loop()->next();
     ASSERT_NE(point, nullptr);
     COEDGE* const coedge = point->start();

@@ -163,6 +163,8 @@ TEST_F(TrimmedFacesTest, ProgressIsToldFaceByFace) {
         Ko_OptionDoc::ImportSurfacePhase = {};
         if (isSolid) {
             EXPECT_EQ(watched->log, "of 2: release 1 release 2 ");
+        } else {
+            EXPECT_EQ(watched->log.find_first_of("12"), std::string::npos) << watched->log;
         }
         std::string counted;
         for (auto const& event : events.GetEvents<VORNStartTranslateEntityEvent>())
@@ -183,6 +185,16 @@ TEST_F(TrimmedFacesTest, AKernelErrorCostsTheBodyAndIsTold) {
     auto const warnings = events.GetEvents<VORNWarningEvent>();
     ASSERT_EQ(warnings.size(), 1u);
     EXPECT_EQ(warnings[0].text, "1 sheet body failed to create");
+}
+
+TEST_F(TrimmedFacesTest, AFaceOfWhichTheKernelMakesNoSheetCostsNoOther) {
+    Ko_OptionDoc::TransferAttribute->SetValue(true);
+    Id const shell = shellOfThree();
+    source[shell].name = "skin";
+    source.sheets({shell});
+    kernel_test_plan plan;
+    plan.fail("api_mk_by_faces", 1, 2);
+    EXPECT_EQ(Imported(source, plain).bodies().size(), 2u);
 }
 
 TEST_F(TrimmedFacesTest, SheetsThatAreMadeWhenMemoryRunsOutGoWithTheImport) {
@@ -214,6 +226,7 @@ TEST_F(TrimmedFacesTest, SheetsBringAlongWhatTheSourceSaysOfThem) {
     Id const body = source.sheets({source.shell({face})});
     source[face].name = "skin";
     source[face].pid = 5;
+    source[face].isUnbounded = true;
     source[face].layer = 3;
     source[body].name = "part";
     source[body].layer = 7;
@@ -233,7 +246,8 @@ TEST_F(TrimmedFacesTest, SheetsBringAlongWhatTheSourceSaysOfThem) {
         Ko_AttribTransfer::getLabel(sheet, ofBody);
         EXPECT_STREQ(VORNStringAsciiCharUtil(ofFace), "skin");
         EXPECT_STREQ(VORNStringAsciiCharUtil(ofBody), "part");
-        EXPECT_TRUE(Ko_AttribTransfer::IsAttribPresent(made, "ATTRIB_XTOLM_PID"));
+        for (char const* const mark : {"ATTRIB_XTOLM_PID", "QEBATTRIB_UNBOUNDED_PLANE", "QEBATTRIB_UNBOUNDED_SURFACE"})
+            EXPECT_TRUE(Ko_AttribTransfer::IsAttribPresent(made, mark)) << mark;
         ENTITY_LIST layersOfFace, layersOfBody;
         api_ct_return_groups(made, layersOfFace);
         api_ct_return_groups(sheet, layersOfBody);
@@ -248,8 +262,8 @@ TEST_F(TrimmedFacesTest, SheetsBringAlongWhatTheSourceSaysOfThem) {
 }
 
 TEST_F(TrimmedFacesTest, SheetsBearTheNameOfAShellThatIsAlone) {
-    Ko_OptionDoc::TransferAttribute->SetValue(true);
-    for (int const shells : {1, 2}) {
+    for (auto const& [shells, isWanted] : {std::pair(1, true), {2, true}, {1, false}}) {
+        Ko_OptionDoc::TransferAttribute->SetValue(isWanted);
         ScriptedBody named;
         ScriptedBody::Ids all;
         for (int i = 0; i < shells; ++i) {
@@ -261,7 +275,7 @@ TEST_F(TrimmedFacesTest, SheetsBearTheNameOfAShellThatIsAlone) {
         EXPECT_EQ(target.bodies().size(), 6u * shells);
         for (BODY* const sheet : target.bodies()) {
             VORNString name;
-            EXPECT_EQ(Ko_AttribTransfer::getLabel(sheet->lump()->shell(), name), shells == 1);
+            EXPECT_EQ(Ko_AttribTransfer::getLabel(sheet->lump()->shell(), name), shells == 1 && isWanted);
             for (ENTITY* const vertex : found(api_get_vertices, sheet))
                 EXPECT_EQ(static_cast<VERTEX*>(vertex)->edge(1), nullptr) << "one edge leads to the others";
         }

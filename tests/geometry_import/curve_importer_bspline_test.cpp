@@ -28,6 +28,7 @@
 #include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/geometry/quadric.h"
 #include "platform/kernel/geometry/spline.h"
+#include "platform/kernel/modelling/conversion.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/makers.h"
 #include "platform/kernel/modelling/tracks.h"
@@ -460,10 +461,16 @@ TEST_F(SplineCurveImporterTest, CornersOfCoincidentPolesStay) {
     EXPECT_EQ(dynamic_cast<intcurve&>(*importer.GetCurve()).cur()->get_cur()->count(), 7);
 }
 
+BODY* makeSplineCube() {
+    BODY* const cube = make_cube();
+    convert_to_spline(cube);
+    return cube;
+}
+
 // Both sides of a scar belong to one loop.
 TEST_F(SplineCurveImporterTest, OnlyScarsGetNewParameterCurvesOnRequest) {
     for (bool const wanted : {false, true})
-        for (auto const make : {make_ring, make_patch}) {
+        for (auto const make : {make_ring, make_patch, makeSplineCube}) {
             Ko_OptionDoc::OverridePCurvesOnScarEdges->SetValue(wanted);
             COEDGE* const coedge = first_face(make())->loop()->start();
             PCURVE* const own = coedge->geometry();

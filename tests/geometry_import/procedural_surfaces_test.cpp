@@ -277,24 +277,46 @@ TEST_F(ProceduralSurfacesTest, SpunSurfacesEndWhereTheirProfileMeetsTheAxis) {
     Ko_OptionDoc::ApproximateSurf->SetValue(false);
     struct {
         std::vector<QEBposition> places;
-        double low, high, aside = 0;
+        double low, high, toldLow = -2, toldHigh = 5, aside = 0;
     } const cases[] = {{{{0, 0, 0}}, 0, 5},
                        {{{0.6, 0, 0.8}, {0, 1.2, 1.6}}, 0, 5},
+                       {{{0.6, 0, 0.8}, {0, 1.2, 1.6}}, 0, 2, -5, 2},
                        {{{0.6, 0, -0.8}, {0, 0.9, -1.2}}, -2, 0},
-                       {{{0, 0.5, 0}}, -2, 5, 0.5}};
-    for (auto const& [places, low, high, aside] : cases) {
-        SCOPED_TRACE(testing::Message() << places.size() << " places, from " << low);
-        VORNIdentifier const across = source.curve(VORN3DCurveLine, {0, aside, 0, 0.6, 0, 0.8});
-        VORNIdentifier const id = source.surface(VORNSurfaceSpun, {0, 0, 0, 0, 0, 1, 0, 0, 0}, {across});
-        span(-2, 5, 0, 6).GetDoubles(source.geometry(id).uRange, source.geometry(id).vRange);
-        auto importer = importerOf(source, id);
-        importer.ReachTo(places);
-        importer.CreateSurface();
-        std::unique_ptr<surface> const made(importer.GetSurface());
-        ASSERT_TRUE(made);
-        EXPECT_NEAR(made->param_range_u().low(), low, 1e-9);
-        EXPECT_NEAR(made->param_range_u().high(), high, 1e-9);
+                       {{{0, 0.5, 0}}, -2, 5, -2, 5, 0.5}};
+    for (auto const& [places, low, high, toldLow, toldHigh, aside] : cases) {
+        double const poles[] = {0.6 * toldLow, aside, 0.8 * toldLow, 0.6 * toldHigh, aside, 0.8 * toldHigh};
+        double const knots[] = {toldLow, toldHigh};
+        int const multiplicities[] = {2, 2};
+        for (VORNIdentifier const& across :
+             {source.curve(VORN3DCurveLine, {0, aside, 0, 0.6, 0, 0.8}),
+              source.curve(VORNBSplineDef3D(1, 2, poles, 2, knots, multiplicities, nullptr, false))}) {
+            SCOPED_TRACE(testing::Message() << places.size() << " places, from " << low << " to " << high);
+            VORNIdentifier const id = source.surface(VORNSurfaceSpun, {0, 0, 0, 0, 0, 1, 0, 0, 0}, {across});
+            span(toldLow, toldHigh, 0, 6).GetDoubles(source.geometry(id).uRange, source.geometry(id).vRange);
+            auto importer = importerOf(source, id);
+            importer.ReachTo(places);
+            importer.CreateSurface();
+            std::unique_ptr<surface> const made(importer.GetSurface());
+            ASSERT_TRUE(made);
+            EXPECT_NEAR(made->param_range_u().low(), low, 1e-9);
+            EXPECT_NEAR(made->param_range_u().high(), high, 1e-9);
+            for (QEBposition const& place : places)
+                EXPECT_LT(made->eval_position(made->param(place)).distance_to_point(place), 1e-6);
+        }
     }
+}
+
+// Both parts of the circle make nearly the same ball, but only one makes all of it.
+TEST_F(ProceduralSurfacesTest, PlacesThatLieAHairNearerToAnotherPartDontChooseIt) {
+    VORNIdentifier const circle = source.curve(VORN3DCurveCircle, {3, 1e-4, 0, 0, 1, 0, 0, 0, -1, 0});
+    VORNIdentifier const id = source.surface(VORNSurfaceSpun, {0, 0, 0, 0, 0, 1, 0, 0, 0}, {circle});
+    span(-2, 1.6, 0, 6).GetDoubles(source.geometry(id).uRange, source.geometry(id).vRange);
+    auto importer = importerOf(source, id);
+    importer.ReachTo({{0.768, 0, -2.9}, {0, 0.768, -2.9}});
+    importer.CreateSurface();
+    std::unique_ptr<surface> const made(importer.GetSurface());
+    ASSERT_TRUE(made);
+    EXPECT_NEAR(made->param_range_u().length(), std::numbers::pi, 1e-3);
 }
 
 // Six digits of a place leave it a thousandth beside the axis, on any side. Farther off is the rim of a fine bore.
@@ -302,13 +324,16 @@ TEST_F(ProceduralSurfacesTest, AFreeProfileThatEndsBesideTheAxisEndsOnIt) {
     for (VORNPoint3D const& off :
          {VORNPoint3D(1e-3, 0, 0), {-1e-3, 0, 0}, {-1e-3, 1e-5, 0}, {0, 1e-3, 0}, {0.01, 0, 0}}) {
         SCOPED_TRACE(testing::Message() << off[0] << ' ' << off[1]);
-        double const poles[] = {0, 0, 0, 3, 0, 0, 3, 0, 5, off[0], off[1], 5}, knots[] = {0, 1};
+        double const upwards[] = {0, 0, 0, 3, 0, 0, 3, 0, 5, off[0], off[1], 5}, knots[] = {0, 1};
+        double const downwards[] = {off[0], off[1], 5, 3, 0, 5, 3, 0, 0, 0, 0, 0};
         int const multiplicities[] = {4, 4};
-        VORNIdentifier const egg =
-            source.curve(VORNBSplineDef3D(3, 4, poles, 2, knots, multiplicities, nullptr, false));
-        VORNIdentifier const id = source.surface(VORNSurfaceSpun, {0, 0, 0, 0, 0, 1, 0, 0, 0}, {egg});
-        span(0, 1, 0, 6).GetDoubles(source.geometry(id).uRange, source.geometry(id).vRange);
-        EXPECT_EQ(detail::singular_lines(*imported(id)).size(), off[0] < 0.01 ? 2u : 1u);
+        for (double const* const poles : {upwards, downwards}) {
+            VORNIdentifier const egg =
+                source.curve(VORNBSplineDef3D(3, 4, poles, 2, knots, multiplicities, nullptr, false));
+            VORNIdentifier const id = source.surface(VORNSurfaceSpun, {0, 0, 0, 0, 0, 1, 0, 0, 0}, {egg});
+            span(0, 1, 0, 6).GetDoubles(source.geometry(id).uRange, source.geometry(id).vRange);
+            EXPECT_EQ(detail::singular_lines(*imported(id)).size(), off[0] < 0.01 ? 2u : 1u);
+        }
     }
 
     // Of a large one a hair of its length is more than that, and yet it goes on no farther.
@@ -321,14 +346,16 @@ TEST_F(ProceduralSurfacesTest, AFreeProfileThatEndsBesideTheAxisEndsOnIt) {
 }
 
 TEST_F(ProceduralSurfacesTest, AnEndlessLineIsTurnedAsFarAsItsFaceGoes) {
-    VORNIdentifier const beside = source.curve(VORN3DCurveLine, {3, 0, 0, 0, 0, 1});
-    auto importer = importerOf(source, source.surface(VORNSurfaceSpun, {0, 0, 0, 0, 0, 1, 0, 0, 0}, {beside}));
-    importer.ReachTo({{3, 0, 1}, {0, 3, 5}});
-    importer.CreateSurface();
-    std::unique_ptr<surface> const made(importer.GetSurface());
-    ASSERT_TRUE(made);
-    EXPECT_TRUE(made->param_range_u() >> QEBinterval(1, 5));
-    EXPECT_LT(made->param_range_u().length(), 20);
+    for (double const lean : {0.0, 1e-20}) { // from rounding: its tip is nowhere
+        VORNIdentifier const beside = source.curve(VORN3DCurveLine, {3, 0, 0, lean, 0, 1});
+        auto importer = importerOf(source, source.surface(VORNSurfaceSpun, {0, 0, 0, 0, 0, 1, 0, 0, 0}, {beside}));
+        importer.ReachTo({{3, 0, 1}, {0, 3, 5}});
+        importer.CreateSurface();
+        std::unique_ptr<surface> const made(importer.GetSurface());
+        ASSERT_TRUE(made);
+        EXPECT_TRUE(made->param_range_u() >> QEBinterval(1, 5));
+        EXPECT_LT(made->param_range_u().length(), 20);
+    }
 }
 
 // The flatter an endless line leans against its way, the farther both have to go to the same place.

@@ -6,6 +6,7 @@
 #include <memory>
 #include <numbers>
 #include <string>
+#include <tuple>
 #include <vector>
 
 #include "foundation/surface_check.h"
@@ -140,6 +141,16 @@ TEST_F(SurfaceImporterSplineTest, TheKernelKnowsWhatItGot) {
     auto const fromItsEnd = [](int i, int j) { return cap(j, 3 - i); };
     EXPECT_TRUE(imported(net(unclamped(3, 11), clamped(2, 4), cap, true))->singular_at_v(2.0));
     EXPECT_TRUE(imported(net(clamped(2, 4), unclamped(3, 11), fromItsEnd, false, true))->singular_at_u(0.0));
+    // The tip of something large may be torn, or a fine bore; that of something tiny is no wider than a point.
+    for (auto const& [size, tip, isPole] :
+         {std::tuple(1000.0, 5e-3, false), {1000.0, 2e-4, true}, {1e-4, 2e-7, true}}) {
+        auto const bell = [size = size, tip = tip](int i, int j) {
+            VORNPoint3D const on = tube(i, j).GetCoords();
+            double const reach = j == 3 ? tip / 5 : size * (4.0 - j);
+            return VORNWeightPoint3D({on[0] * reach, on[1] * reach, on[2] * size}, 1.0);
+        };
+        EXPECT_EQ(imported(net(unclamped(3, 11), clamped(2, 4), bell, true))->singular_at_v(2.0), isPole) << size;
+    }
 
     // Smooth at the seam, but twice as fast behind it.
     auto const drop = [](int i, int j) {
@@ -165,11 +176,14 @@ TEST_F(SurfaceImporterSplineTest, SupportsLoseTheirKinks) {
     };
     EXPECT_EQ(kinks(*imported(net(kinked, clamped(1, 3), bent))), 1);
     EXPECT_EQ(kinks(*imported(net(kinked, clamped(1, 3), bent), nullptr, VORNTolmSurfaceImporter::RepairSupport)), 0);
-    // By no more where the source counts in metres.
-    VORNBSplineNetDef3D const large = net(kinked, clamped(1, 3), bent);
-    auto const smooth = imported(large, nullptr, VORNTolmSurfaceImporter::RepairSupport, 1000.0);
-    QEBposition const corner = Ko_Pt3(evaluate(large, 1.0, 1.0) * 1000.0);
-    EXPECT_LE(smooth->eval_position({1.0, 1.0}).distance_to_point(corner), 0.0011);
+    // By no more where the source counts in metres, or the target.
+    VORNBSplineNetDef3D const roof = net(kinked, clamped(1, 3), bent);
+    for (double const scale : {1000.0, 0.001}) {
+        auto const smooth = imported(roof, nullptr, VORNTolmSurfaceImporter::RepairSupport, scale);
+        QEBposition const corner = Ko_Pt3(evaluate(roof, 1.0, 1.0) * scale);
+        EXPECT_LE(smooth->eval_position({1.0, 1.0}).distance_to_point(corner), 0.0011 * std::min(scale, 1.0));
+        EXPECT_EQ(kinks(*smooth), 0) << scale;
+    }
     auto const rational = [&](int i, int j) { return VORNWeightPoint3D(bent(i, j).GetCoords(), 1.0 + j); };
     EXPECT_EQ(kinks(*imported(net(kinked, clamped(1, 3), rational), nullptr, VORNTolmSurfaceImporter::RepairSupport)),
               1);
@@ -254,6 +268,9 @@ TEST_F(SurfaceImporterSplineTest, SurfacesReachAsFarAsTheirFaceOnRequest) {
     EXPECT_EQ(imported(shape)->param_range().high().u, 2.0);
 
     Ko_OptionDoc::HealBody->SetValue(true);
+    Ko_OptionDoc::DoSplineResurface->SetValue(1);
+    EXPECT_EQ(imported(shape, wide())->param_range().high().u, 2.0);
+    Ko_OptionDoc::DoSplineResurface->SetValue(2);
     QEBpar_box const range = imported(shape, wide())->param_range();
     EXPECT_EQ(range.low().u, -1.0);
     EXPECT_EQ(range.high().u, 2.5);

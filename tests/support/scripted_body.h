@@ -27,6 +27,7 @@ struct ScriptedEntity {
     VORNString name{};
     int layer = -1;
     unsigned long pid = 0;                      // 0: none
+    bool isUnbounded = false;                   // a face
     std::vector<double> colour{};               // three numbers
     std::vector<VORNString> aliases{};
     VORNString pointSet{};                      // a body
@@ -49,6 +50,12 @@ public:
             for (std::size_t i = 0; i < entity.colour.size(); ++i) rgba[i] = entity.colour[i];
             return !entity.colour.empty();
         });
+    }
+    QEBIResult GetPlaneUnboundedness(VORNIdentifier const& id, bool& unbounded) override {
+        return answer(id, [&](ScriptedEntity& entity) { return unbounded = entity.isUnbounded, true; });
+    }
+    QEBIResult GetSurfaceUnboundedness(VORNIdentifier const& id, bool& unbounded) override {
+        return GetPlaneUnboundedness(id, unbounded);
     }
     QEBIResult GetVdaPSETIdentifier(VORNIdentifier const& id, VORNString& name) const override {
         return answer(id, [&](ScriptedEntity& entity) { return name = entity.pointSet, !name.isEmpty(); });

@@ -16,6 +16,7 @@
 #include "geometry_import/curves/VORNTolmCurveImporter.h"
 #include "geometry_import/curves/VORNTolmPCurveImporter.h"
 #include "geometry_import/curves/curve_making.h"
+#include "geometry_import/curves/edge_ends.h"
 #include "geometry_import/curves/ko_trimgeometry.h"
 #include "geometry_import/curves/settle_edge.h"
 #include "geometry_import/curves/stretches.h"
@@ -368,7 +369,7 @@ bool Ko_JordonCntl::isPole() const {
 
 void Ko_JordonCntl::findPole(double longestSide) {
     auto const placeAt = [this](double share) { return QEBposition(Ko_Pt3(eval(_domain.locate(share), false))); };
-    _runsAlongPole = _surface && runsAlongPole(*_surface->getDef()->equation(), placeAt, longestSide);
+    _runsAlongPole = _surface && runsAlongPole(*_surface->getDef()->equation(), placeAt, roundingOfEnds(longestSide));
 }
 
 double Ko_JordonCntl::size() const {

@@ -380,16 +380,15 @@ namespace {
 
 // The source's trace runs along its own curve. Beside the new one it may lag, though both lead the same way.
 void catchUp(COEDGE* side) {
-    surface const* const ground = detail::surface_of(side);
-    if (!side || !side->geometry() || !ground || !(detail::track_gap(side) > QEBresabs)) return;
+    if (!side || !(detail::track_gap(side) > QEBresabs)) return; // it may have been made for this curve just now
     pcurve const told = side->geometry()->equation();
     double const start = side->param_range().low();
     side->set_geometry(nullptr);
     Ko_FixPCurve::addPCurve(side);
     if (side->geometry()) {
         QEBpar_vec const away = side->geometry()->equation().eval_position(start) - told.eval_position(start);
-        QEBpar_vec const jump = detail::whole_periods(away, detail::periods_of(*ground));
-        if (jump.du == 0.0 && jump.dv == 0.0) return;
+        QEBpar_vec const jump = detail::whole_periods(away, detail::periods_of(*detail::surface_of(side)));
+        if (jump.len() == 0.0) return;
     }
     side->set_geometry(new PCURVE(told)); // the neighbours know it on this side of the seam
 }

@@ -90,8 +90,7 @@ bool runsBackThroughItself(curve const* made) {
 // Beyond its edge a curve may do as it likes. Null: all of it is used.
 std::unique_ptr<curve> usedPart(bs3_curve_def const* whole, Gk_Domain const& used) {
     QEBinterval const range = bs3_curve_range(whole), part(used.low(), used.high());
-    bool const isPart = used.isFinite() && used.length() > QEBresabs && range >> part && !(range == part);
-    std::unique_ptr<bs3_curve_def> cut(isPart ? bs3_curve_subset(whole, part, QEBresabs) : nullptr);
+    std::unique_ptr<bs3_curve_def> cut(range >> part ? bs3_curve_subset(whole, part, QEBresabs) : nullptr);
     return cut ? curveOver(std::move(cut)) : nullptr;
 }
 

@@ -181,9 +181,9 @@ bool hasStraightTrace(COEDGE const* coedge) {
 
 } // namespace
 
-bool runsAlongPole(surface const& ground, std::function<QEBposition(double share)> const& placeAt, double size) {
+bool runsAlongPole(surface const& ground, std::function<QEBposition(double share)> const& placeAt, double reach) {
     std::vector<detail::singular_line> const poles = detail::singular_lines(ground);
-    return std::ranges::any_of(poles, [&](auto const& pole) { return pole.holds_all(placeAt, roundingOfEnds(size)); });
+    return std::ranges::any_of(poles, [&](auto const& pole) { return pole.holds_all(placeAt, reach); });
 }
 
 namespace {
@@ -206,10 +206,8 @@ bool isPointAtPole(COEDGE const* coedge) {
         else if (beside->geometry())
             size = std::max(size, sizeOf(beside->geometry()->equation()));
     }
-    std::vector<detail::singular_line> const poles = detail::singular_lines(*trace.surf());
-    return std::ranges::any_of(poles, [&](auto const& pole) {
-        return pole.holds_all([&](double share) { return placeOnTrace(trace, {}, share); }, reachOfEnds(size));
-    });
+    return runsAlongPole(
+        *trace.surf(), [&](double share) { return placeOnTrace(trace, {}, share); }, reachOfEnds(size));
 }
 
 } // namespace

@@ -61,8 +61,8 @@ void settleAlone(EDGE* edge, QEBinterval const& domain);
 bool takeCurveFromTrace(COEDGE* coedge, ToldStretches const& told = {});
 
 // Whether something on a surface is the way along a pole, and so a point in space. `placeAt` leads from its start (0) to its end
-// (1). Few digits may keep it off by a little, beside edges of the given size.
-bool runsAlongPole(surface const& ground, std::function<QEBposition(double share)> const& placeAt, double size);
+// (1). Few digits may keep it off by the reach.
+bool runsAlongPole(surface const& ground, std::function<QEBposition(double share)> const& placeAt, double reach);
 
 // The edge's stretch of this curve, which it has or is about to get. Turns the edge if its sense is wrong. Empty: nothing tells.
 QEBinterval takeStretch(EDGE* edge, curve const& shape, QEBinterval const& domain, ToldStretches const& told = {});

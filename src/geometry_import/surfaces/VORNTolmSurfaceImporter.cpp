@@ -60,7 +60,7 @@ int VORNTolmSurfaceImporter::GetSurfaceType() const { return m_surfaceType; }
 bool VORNTolmSurfaceImporter::IsForward() const { return m_forward; }
 Gk_BiLinMap VORNTolmSurfaceImporter::GetSourceSurfaceParameterization() const { return m_map; }
 Gk_SurfApproxInfoHandle VORNTolmSurfaceImporter::getApproxInfo() const { return m_approxInfo; }
-bool VORNTolmSurfaceImporter::didSplToanalytic() const { return m_splToAnalytic; }
+bool VORNTolmSurfaceImporter::didSplToanalytic() const { return false; }
 
 void VORNTolmSurfaceImporter::ReachTo(std::vector<QEBposition> places) { m_places = std::move(places); }
 

@@ -47,7 +47,7 @@ public:
     bool        IsForward() const;                             // the face runs with the kernel surface
     Gk_BiLinMap GetSourceSurfaceParameterization() const;      // source surface's (u, v) to kernel surface's
     Gk_SurfApproxInfoHandle getApproxInfo() const;             // of an offset's base; else empty
-    bool        didSplToanalytic() const;                      // a spline was found to be an analytic surface
+    bool        didSplToanalytic() const;                      // false: a spline stays one, whatever its shape
 
     // Steps of CreateSurface: these two, then the creator of the surface's kind; CreateBSpline for a kind without one.
     // A creator answers VORN_E_FAIL without an exporter, else the exporter's code.
@@ -105,7 +105,6 @@ private:
     Gk_BiLinMap              m_map;                            // the whole way, to the kernel surface's
     VORNMorph3D              m_morph;
     SurfaceRepairOpt         m_repairOpt;
-    bool                     m_splToAnalytic = false;
     double                   m_tolerance;
     Gk_SurfApproxInfoHandle  m_approxInfo;
 };

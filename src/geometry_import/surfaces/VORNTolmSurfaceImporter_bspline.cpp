@@ -3,7 +3,6 @@
 #include "geometry_import/surfaces/VORNTolmSurfaceImporter.h"
 
 #include <algorithm>
-#include <limits>
 #include <utility>
 #include <vector>
 
@@ -54,9 +53,7 @@ double widthAlong(bool constantU, VORNBSplineNetDef3D const& net, std::vector<QE
 // length. True: something moved.
 bool collapseBorders(VORNBSplineNetDef3D& net, std::vector<QEBposition> const& points, double gap) {
     constexpr double tornShare = 1e-5; // of the width elsewhere
-    auto const reach = [&](bool constantU) {
-        return std::max(QEBresabs, std::min(gap, tornShare * widthAlong(constantU, net, points)));
-    };
+    auto const reach = [&](bool constantU) { return std::min(gap, tornShare * widthAlong(constantU, net, points)); };
     int poleInU = 0, poleInV = 0, unread = 0;
     set_poles(points.data(), net.uSize(), net.vSize(), reach(true), poleInU, unread);
     set_poles(points.data(), net.uSize(), net.vSize(), reach(false), unread, poleInV);
@@ -114,13 +111,9 @@ std::unique_ptr<bs3_surf_def> makeKernelNet(VORNBSplineNetDef3D& net, double gap
         net.uDegree(), rational, asTheyLie, poleInU, net.uSize(), net.vDegree(), rational, asTheyLie, poleInV,
         net.vSize(), points.data(), rational ? weights.data() : nullptr, QEBresabs, static_cast<int>(u.size()),
         u.data(), static_cast<int>(v.size()), v.data(), QEBresnor));
-    if (shape) closeSeams(shape.get(), net, gap);
+    bool const closesWidely = optionValue(Ko_OptionDoc::FixBadSurfaceClosure);
+    if (shape) closeSeams(shape.get(), net, closesWidely ? std::max(gap, QEBresfit) : gap);
     return shape;
-}
-
-bool hasFault(surface const& shape, check_status fault) {
-    std::unique_ptr<check_status_list> const found = ko_check_surface(shape, {fault});
-    return found && found->status() == fault;
 }
 
 // A face may reach beyond what the source gives of its surface. Domains without limits ask for nothing: then the source
@@ -140,33 +133,20 @@ QEBIResult VORNTolmSurfaceImporter::CreateBSpline() {
     if (!m_exporter) return VORN_E_FAIL;
     m_mirrored = Mirrored::Normal;
 
-    // Stays as the source gives it: what is made of it works on a copy.
     VORNBSplineNetDef3D net;
     QEBIResult const answer = readSpline(*m_exporter, m_surfaceId, net);
     if (!(answer == VORN_S_OK)) return answer;
-    auto const create = [this](VORNBSplineNetDef3D definition) { CreateFromBSplineNetDef(definition, true, true); };
-    create(net);
+    if (optionValue(Ko_OptionDoc::FixCntrlPtCoincidence)) // in the source's lengths
+        net = Gk_SplineUtil::correctSrfCoincidentVertices(net, QEBresabs / movedLength(1.0));
+    CreateFromBSplineNetDef(net, true, true);
     if (!m_surface) return VORN_E_FAIL;
 
-    if (!m_splToAnalytic && optionValue(Ko_OptionDoc::FixCntrlPtCoincidence) &&
-        hasFault(*m_surface, check_coincident_ctrlpts)) {
-        delete std::exchange(m_surface, nullptr); // the kernel gets into trouble with it: rather none
-        net = Gk_SplineUtil::correctSrfCoincidentVertices(net, QEBresabs / movedLength(1.0)); // in the source's lengths
-        create(net);
-        if (!m_surface) return VORN_E_FAIL;
-    }
-    if (!m_splToAnalytic && optionValue(Ko_OptionDoc::FixBadSurfaceClosure) &&
-        hasFault(*m_surface, check_bad_closure)) {
-        auto& shape = static_cast<spline&>(*m_surface);
-        closeSeams(shape.sur(), net, std::numeric_limits<double>::infinity()); // as far as the kernel finds it sensible
-        shape.set_sur(shape.sur());
-    }
     constexpr int toFaceSpan = 2;
     if (m_faceSpan && optionValue(Ko_OptionDoc::DoSplineResurface, 0) == toFaceSpan &&
         optionValue(Ko_OptionDoc::HealBody)) {
         Gk_Span span = *m_faceSpan;
         span.apply(m_map);
-        extendTo(m_surface, span); // last, because the repairs start again from the source's net
+        extendTo(m_surface, span);
     }
     return VORN_S_OK;
 }
@@ -177,7 +157,7 @@ QEBIResult VORNTolmSurfaceImporter::CreateFromBSplineNetDef(VORNBSplineNetDef3D&
         constexpr double kinkTolerance = 0.001;
         if (m_repairOpt == RepairSupport && !net.isURational()) Gk_BSplNetDiscUtil(&net, kinkTolerance).makeG1();
     };
-    bool const isFinerThere = applyMorph && movedLength(1.0) > 1.0;
+    bool const isFinerThere = movedLength(1.0) > 1.0;
     if (!isFinerThere) smooth();
     if (applyMorph) net.Transform(m_morph, false);
     if (isFinerThere) smooth();

@@ -44,7 +44,7 @@ public:
     }
     double meetingBetween(double low, double high) const {
         bool const falls = at(low) > 0.0;
-        for (int i = 0; i < 60 && low < high; ++i) {
+        for (int i = 0; i < 60; ++i) {
             double const middle = 0.5 * (low + high);
             ((at(middle) > 0.0) == falls ? low : high) = middle;
         }
@@ -87,7 +87,7 @@ std::vector<double> meetings(Radius const& radius, QEBinterval const& over) {
 // its start comes first.
 std::vector<QEBinterval> sides(double period, std::vector<double> meetings, QEBinterval const& whole) {
     std::vector<QEBinterval> found;
-    if (period > 0.0 && !meetings.empty()) {
+    if (period > 0.0) {
         meetings.insert(meetings.begin(), meetings.back() - period);
     } else {
         meetings.insert(meetings.begin(), whole.low());
@@ -101,7 +101,7 @@ std::vector<QEBinterval> sides(double period, std::vector<double> meetings, QEBi
 // of a slender cone lies much farther away than any place on its rim, and what is nearly a tube has none.
 QEBinterval stretchUnder(std::vector<QEBposition> const& places, curve const& profile, straight const& axis) {
     QEBinterval const whole = profile.param_range(), usual = detail::finite_part(whole);
-    if (whole.is_finite() || places.empty()) return usual;
+    if (whole.is_finite()) return usual;
     QEBposition const start = profile.eval_position(0.0);
     QEBvector const along = profile.eval_deriv(0.0), outwards = along - dot(along, axis.direction) * axis.direction;
     double const own = axis.root.distance_to_point(start);
@@ -109,7 +109,7 @@ QEBinterval stretchUnder(std::vector<QEBposition> const& places, curve const& pr
     for (QEBposition const& place : places) farthest = std::max(farthest, axis.root.distance_to_point(place));
     double const around = 2.0 * (own + farthest) / along.len();
     double const toTip = 2.0 * std::fabs(dot(Radius::spokeTo(start, axis), outwards)) / outwards.len_sq();
-    double constexpr mostSlender = 1000.0;
+    double constexpr mostSlender = 1000.0; // rounding leans a tube's line as well
     double const far = std::max({usual.high(), around, toTip < mostSlender * around ? toTip : 0.0});
     return {-far, far};
 }
@@ -117,7 +117,7 @@ QEBinterval stretchUnder(std::vector<QEBposition> const& places, curve const& pr
 } // namespace
 
 QEBinterval endedOnAxis(curve& profile, straight const& axis, QEBinterval const& range, double rounding) {
-    if (!range.is_finite() || !(range.length() > 0.0)) return range;
+    if (!range.is_finite()) return range;
     Radius const radius(profile, axis, range);
     QEBinterval const whole = profile.param_range();
     double const slack = std::max(QEBresabs, std::min(ko_small_length(0.002), 0.01 * radius.greatest()));
@@ -131,8 +131,7 @@ QEBinterval endedOnAxis(curve& profile, straight const& axis, QEBinterval const&
             return end;
         }
         double const meeting = radius.meetingFrom(end);
-        bool const isReached = profile.periodic() || whole >> meeting;
-        return isReached && std::fabs(meeting - end) <= rounding * range.length() ? meeting : end;
+        return std::fabs(meeting - end) <= rounding * range.length() ? meeting : end;
     };
     double const low = ended(range.low(), true);
     return {low, ended(range.high(), false)};
@@ -143,8 +142,8 @@ QEBinterval partBesideAxis(curve const& profile, straight const& axis, std::vect
     QEBinterval const whole = told.is_finite() ? told : stretchUnder(places, profile, axis);
     Radius const radius(profile, axis, whole);
     std::vector<double> const found = meetings(radius, whole);
-    bool const isEndless = !told.is_finite() && !profile.param_range().is_finite();
-    if (found.empty() && !(isEndless && !places.empty())) return told.is_finite() ? told : profile.param_range();
+    bool const endsAtPlaces = !places.empty() && !told.is_finite() && !profile.param_range().is_finite();
+    if (found.empty() && !endsAtPlaces) return told.is_finite() ? told : profile.param_range();
 
     double rounding = QEBresabs;
     for (QEBposition const& place : places) rounding = std::max(rounding, 1e-3 * Radius::spokeTo(place, axis).len());
@@ -167,9 +166,7 @@ QEBinterval partBesideAxis(curve const& profile, straight const& axis, std::vect
         // Edges may reach beyond the places that are known of them, and round a single rim lies the pole.
         double const toPole = std::min(low - side.low(), side.high() - high);
         double const more = high - low > QEBresnor ? high - low : toPole;
-        best = isEndless && !places.empty()
-                   ? QEBinterval(std::max(side.low(), low - more), std::min(side.high(), high + more))
-                   : side;
+        best = endsAtPlaces ? QEBinterval(std::max(side.low(), low - more), std::min(side.high(), high + more)) : side;
     }
     return best;
 }

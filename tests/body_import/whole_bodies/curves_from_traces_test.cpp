@@ -93,14 +93,18 @@ TEST_F(CurvesFromTracesTest, ParameterCurvesAreCutToTheirCoedges) {
     auto const face = source.tracedPolygon({a, b, c});
     for (auto const& coedge : source[source[face].loops[0]].coedges) source[source[coedge].edge].coedges.clear();
     source.looseFaces({face});
-    for (bool const isDefault : {false, true}) {
-        SCOPED_TRACE(isDefault);
-        Ko_OptionDoc::UseDefaultGeomImporter->SetValue(isDefault);
-        Imported const target(source);
-        BODY* const body = target.bodies().at(0);
-        EXPECT_EQ(faultsOf(body), "");
-        EXPECT_NEAR(areaOf(body), 6, 1e-6);
-    }
+    for (bool const hasVertices : {true, false})
+        for (bool const isDefault : {false, true}) {
+            SCOPED_TRACE(testing::Message() << (hasVertices ? "" : "without vertices, ") << isDefault);
+            Ko_OptionDoc::UseDefaultGeomImporter->SetValue(isDefault);
+            if (!hasVertices)
+                for (auto const& coedge : source[source[face].loops[0]].coedges)
+                    source[source[coedge].edge].start = source[source[coedge].edge].end = {};
+            Imported const target(source);
+            BODY* const body = target.bodies().at(0);
+            EXPECT_EQ(faultsOf(body), "");
+            EXPECT_NEAR(areaOf(body), 6, 1e-6);
+        }
 }
 
 // The default importer takes them over to the letter, however the source counts along them.
