@@ -8,6 +8,7 @@
 #include "platform/kernel/geometry/intcurve.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/test_plan.h"
+#include "tests/cleanup/faulty_wires.h"
 #include "tests/support/body_variants.h"
 #include "tests/support/soundness.h"
 #include "tests/support/spline_bodies.h"
@@ -26,38 +27,6 @@ Step const leftCrossing{"left over, self-crossing", &Ko_PostProcessUtil::fixLeft
 Step const allSteps[] = {irregular, crossing, leftIrregular, leftCrossing};
 
 bool run(Step const& step, BODY* body) { return (Ko_PostProcessUtil(Ko_BodyTag::of(body)).*step.run)(); }
-
-EDGE* edgeOf(BODY* body) { return static_cast<EDGE*>(edgesOf(body)[0]); }
-
-BODY* wireThrough(std::vector<QEBposition> const& points) {
-    return wireOf(
-        intcurve(bs3_curve_interp(static_cast<int>(points.size()), points.data(), NULL_REF, NULL_REF, 0.0), 0.0));
-}
-
-// A wave of many bends.
-std::vector<QEBposition> wave() {
-    std::vector<QEBposition> points;
-    for (int i = 0; i <= 200; ++i) points.emplace_back(0.5 * i, 3 * std::sin(0.5 * i), 0);
-    return points;
-}
-
-// Comes to a halt in its middle, where three control points are one.
-BODY* halting() {
-    BODY* const body = wireThrough(wave());
-    auto* const shape = static_cast<intcurve*>(edgeOf(body)->geometry()->change_equation());
-    bs3_curve_def* const own = shape->cur();
-    for (int const i : {100, 102}) bs3_curve_set_ctrlpt(own, i, own->get_cur()->point(101), 1.0);
-    return body;
-}
-
-// Runs once round a loop on its way.
-BODY* looping() {
-    std::vector<QEBposition> points;
-    for (int i = 0; i <= 40; ++i) points.emplace_back(i, 0, 0);
-    for (int i = 0; i < 30; ++i) points.emplace_back(41 + 4 * std::sin(0.2 * i), 4 - 4 * std::cos(0.2 * i), 0);
-    for (int i = 0; i <= 40; ++i) points.emplace_back(42 + i, -0.1 * i, 0);
-    return wireThrough(points);
-}
 
 // The same, but its edge ends before the loop.
 BODY* loopingBeyondItsEnd() {

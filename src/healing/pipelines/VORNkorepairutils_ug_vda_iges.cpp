@@ -147,10 +147,6 @@ void repairFromIges(Ko_RepairWalk& visit) {
     }
     if (isSingleFace) body->remDuplVerticesByChangeVertGeom();
     cleanup.removeSingleVertexSmallLinearEdge(small);
-    if (isWire) {
-        cleanup.fixfreeCurveIrregularity();
-        cleanup.fixfreeCurveSelfInterxn();
-    }
     cleanup.fixCurveCntrlPntCoincidence();
     cleanup.fixSurfCntrlPntCoincidence();
 

@@ -65,6 +65,9 @@ TEST(TouchingPartsTest, TouchWhereVerticesLieWithinReach) {
         EXPECT_FALSE(touch(nearlyTouching(0.01, 0.01, component)));
         EXPECT_FALSE(touch(make_touching_blocks())); // at vertices that both use
         EXPECT_FALSE(touch(joinedAtCorner(component)));
+        BODY* const damaged = nearlyTouching(0, 0, component);
+        static_cast<EDGE*>(edgesOf(damaged)[0])->start()->set_geometry(nullptr);
+        EXPECT_TRUE(touch(damaged));
     }
     EXPECT_FALSE(Utils::HasOTVAcrossComponents(nearlyTouching(0, 0, Utils::Shells), Utils::Lumps));
     EXPECT_FALSE(Utils::HasOTVAcrossComponents(nearlyTouching(0, 0, Utils::Shells), 2));
@@ -106,10 +109,14 @@ TEST(TouchingPartsTest, AVoidStaysWithTheShellRoundIt) {
 TEST(TouchingPartsTest, LumpsBecomeBodiesInOneMarkedGroup) {
     BODY* const body = row_of_blocks(3, 1, Utils::Lumps);
     BODY* const apart = row_of_blocks(2, 3, Utils::Lumps);
-    ENTITY_LIST bodies = list_of({body, apart});
+    BODY* const hollow = joined({make_block({0, 0, 0}, {4, 4, 4}), hollowAt({0, 0, 0})}, Utils::Lumps); // one solid
+    ENTITY_LIST bodies = list_of({body, apart, hollow});
     Utils::SeparateLumpsIfOTV(bodies);
-    ASSERT_EQ(bodies.count(), 4);
+    ASSERT_EQ(bodies.count(), 5);
     EXPECT_EQ(detail::chain(apart->lump()).size(), 2u);
+    ENTITY_LIST none;
+    api_ct_return_groups(hollow, none);
+    EXPECT_EQ(none.count(), 0);
 
     ENTITY_LIST groups;
     api_ct_return_groups(body, groups);
@@ -118,7 +125,7 @@ TEST(TouchingPartsTest, LumpsBecomeBodiesInOneMarkedGroup) {
     EXPECT_TRUE(ko_named_value(groups[0], Ko_AttribName::SeparatedBodies, mark));
     EXPECT_EQ(mark, 1);
     EXPECT_EQ(entries_of(static_cast<QEBGROUP*>(groups[0])->members()),
-              (std::vector<ENTITY*>{body, bodies[2], bodies[3]}));
+              (std::vector<ENTITY*>{body, bodies[3], bodies[4]}));
 }
 
 TEST(TouchingPartsTest, ShellsAndLumpsAreSortedInsideABody) {
@@ -126,10 +133,11 @@ TEST(TouchingPartsTest, ShellsAndLumpsAreSortedInsideABody) {
     Ko_BodyTag* tag = Ko_BodyTag::of(body);
     EXPECT_TRUE(Utils::SeparateShellsAndLumps(tag));
     EXPECT_EQ(detail::chain(body->lump()).size(), 2u);
-    for (BODY* const wire : {make_point({0, 0, 0}), make_wire({{0, 0, 0}, {1, 0, 0}}, {{0, 1}})}) {
-        tag = Ko_BodyTag::of(wire);
-        EXPECT_TRUE(Utils::SeparateShellsAndLumps(tag));
-    }
+    BODY* const wires = joined({make_wire({{0, 0, 0}, {1, 0, 0}}, {{0, 1}}), make_point({5, 0, 0})}, Utils::Shells);
+    std::string const before = text_of(wires);
+    tag = Ko_BodyTag::of(wires);
+    EXPECT_TRUE(Utils::SeparateShellsAndLumps(tag));
+    EXPECT_EQ(text_of(wires), before);
     tag = nullptr;
     EXPECT_FALSE(Utils::SeparateShellsAndLumps(tag));
 }
@@ -142,6 +150,8 @@ TEST(RepairedBodyTest, IsEmptyOrOpen) {
     };
     BODY* const halfEmpty = joined({make_cube(), blockAt({3, 3, 3})}, Utils::Shells);
     detail::set_parts(halfEmpty->lump()->shell(), std::vector<FACE*>());
+    BODY *const sheetWithWire = make_patch(), *const wire = make_wire({{0, 0, 0}, {1, 0, 0}}, {{0, 1}});
+    detail::set_parts(sheetWithWire->lump()->shell(), detail::chain(wire->lump()->shell()->wire()));
     for (Row const& row : std::initializer_list<Row>{
              {"nothing", nullptr, true, false},
              {"body without lumps", new BODY, true, false},
@@ -152,6 +162,7 @@ TEST(RepairedBodyTest, IsEmptyOrOpen) {
              {"block and wire", joined({make_cube(), make_wire({{5, 0, 0}, {6, 0, 0}}, {{0, 1}})}, Utils::Lumps), false,
               false},
              {"empty shell before a full one", halfEmpty, true, true},
+             {"sheet with a wire in its shell", sheetWithWire, false, true},
          }) {
         SCOPED_TRACE(row.name);
         EXPECT_EQ(Utils::isEmpty(row.body), row.isEmpty);
@@ -166,6 +177,7 @@ TEST(RepairedBodyTest, GetsDoubleSidedFaces) {
         view->getDef()->set_cont(1);
     }
     Utils::makeDoubleSided(body);
+    Utils::makeDoubleSided(static_cast<FACE*>(nullptr));
     for (Ko_FaceTag* const face : Ko_BodyTag::of(body)->getFaces()) {
         EXPECT_EQ(face->getDef()->sides(), 1);
         EXPECT_EQ(face->getDef()->cont(), 0);
