@@ -236,7 +236,6 @@ void putInItsPlace(Ko_RepairWalk& visit, VORNDynamicArray<Ko_BodyTag*> const& pi
 } // namespace
 
 void VORNKoRepairUtils::PostProcessRepairStep(Ko_CocoonTag* container) {
-    if (!container) return;
     Ko_RepairWalk::forEachBody(
         container,
         [](Ko_RepairWalk& visit) {

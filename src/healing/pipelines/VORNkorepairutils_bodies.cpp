@@ -78,16 +78,13 @@ private:
     struct Place {
         QEBposition point;
         double reach;
-        ENTITY* part; // null: more than one
+        ENTITY* part; // the first one
     };
 
     void add(VERTEX* vertex, ENTITY* part) {
-        if (!vertex->geometry()) return;
-        int const place = vertices_.add(vertex);
-        if (place < static_cast<int>(places_.size()))
-            places_[place].part = nullptr;
-        else
-            places_.push_back({vertex->geometry()->coords(), std::max(QEBresabs, vertex->tolerance()), part});
+        if (!vertex->geometry() || vertices_.lookup(vertex) >= 0) return;
+        vertices_.add(vertex);
+        places_.push_back({vertex->geometry()->coords(), std::max(QEBresabs, vertex->tolerance()), part});
     }
 
     // Strictly within the other's reach, rounding aside. Its own reach counts when it is the other's turn.
@@ -96,7 +93,7 @@ private:
     }
 
     ENTITY_LIST vertices_;
-    std::vector<Place> places_; // of each of them
+    std::vector<Place> places_;
 };
 
 } // namespace

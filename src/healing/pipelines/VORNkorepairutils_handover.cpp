@@ -98,7 +98,7 @@ VORNString productNameOf(VORNDocument& document) {
 } // namespace
 
 void VORNKoRepairUtils::MakeVORNTolmProductDataCallback(VORNTolmDocument* document, bool flag) {
-    if (!VORNTolmProductDataCallback_fct || !document) return;
+    if (!document) return;
     VORNConverter const* const context = document->GetTranslationContext();
     VORNDocument* const input = context ? context->GetInputDocument() : nullptr;
     VORNString productName = input ? productNameOf(*input) : VORNString();

@@ -322,6 +322,18 @@ TEST_F(PipelinesTest, ABodyThatCannotBeCheckedIsNoSoundOne) {
     EXPECT_EQ(heard.GetEvents<VORNWarningEvent>().size(), 1u);
 }
 
+TEST_F(PipelinesTest, ABodyWithAWireOfItsOwnIsNotEmpty) {
+    Ko_CocoonTagHandle const container(new Ko_CocoonTag);
+    BODY *const body = make_cube(), *const other = wire();
+    WIRE* const whisker = other->lump()->shell()->wire();
+    detail::set_parts(other->lump()->shell(), std::vector<WIRE*>());
+    body->set_wire(whisker);
+    whisker->set_body(body);
+    container->insertSolids(Ko_BodyTag::of(body));
+    Ko_RepairWalk::forEachBody(container, [](Ko_RepairWalk& visit) { visit.body()->getDef()->lump()->lose(); });
+    EXPECT_EQ(container->getSolids().count(), 1);
+}
+
 // Documents list them among their bodies.
 TEST_F(PipelinesTest, FreeVerticesStayAsTheyAre) {
     for (Pipeline const& pipeline : pipelines) {
@@ -412,6 +424,7 @@ TEST_F(PipelinesTest, DecideWhatBecomesOfEachBody) {
               "1 0 3 +, reported 1 3",
               1},
              {Ko_OptionDoc::HealBodyPostProcessIdeas, {faultyWire, nothing, wire, make_cube}, "+ + + 3 4, reported"},
+             {Ko_OptionDoc::HealBodyPostProcessIdeas, {touchingShells, make_cube}, "1 2 + +, reported"},
              {Ko_OptionDoc::HealBodyPostProcessInventor, {wire, make_cube, point}, "2, reported", 2},
              {Ko_OptionDoc::HealBodyPostProcessInventor, {blockWithWire, wire}, "1, reported", 1},
              {Ko_OptionDoc::HealBodyPostProcessJT, {touchingShells, nothing, make_cube}, "1 0 3 + +, reported"},
@@ -679,6 +692,18 @@ TEST_F(PipelinesTest, LeaveNothingToTheirOwnSteps) {
               {"Ug", "Vda"},
               torn,
               [](Ko_BodyTag* body) { body->remDuplVerticesByReplaceVert(); }},
+             {"border that crosses itself",
+              {"Vda"},
+              withLoopInItsBorder,
+              cleanup(&Cleanup::fixLeftOverCurveSelfIntTrim)},
+             {"closed line",
+              {"Iges"},
+              [] {
+                  BODY* const body = make_cube();
+                  make_closed_line(straightEdge(body), 4e-6);
+                  return body;
+              },
+              [](Ko_BodyTag* body) { Cleanup(body).removeSingleVertexSmallLinearEdge(5e-6); }},
              {"wire that comes to a halt", {"Iges"}, halting, cleanup(&Cleanup::fixLeftOverCurveIrreg)},
              {"wire that crosses itself", {"Iges"}, looping, cleanup(&Cleanup::fixLeftOverCurveSelfInt)},
          })

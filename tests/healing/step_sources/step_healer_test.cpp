@@ -138,7 +138,9 @@ TEST_F(StepHealerTest, PartsFromStepSourcesArriveHealed) {
                 ForeignBody source(withPCurves(isMirrored ? moved(body, scale_transf(1, -1, 1)) : body));
                 Ko_OptionDoc::HealBodyPostProcessStep->SetValue(true);
                 VORNEventRecorder const heard;
-                Imported const target(source, {{"Healing", true}}, unit);
+                // The last one is for assemblies.
+                Imported const target(source, {{"Healing", true}, {"HealAssemBodiesAfterCompleteTranslation", true}},
+                                      unit);
                 EXPECT_EQ(heard.GetEvents<VORNStartTranslateRepairEvent>().size(), 1u);
                 ASSERT_EQ(target.bodies().size(), 1u);
                 BODY* const healed = target.bodies()[0];
