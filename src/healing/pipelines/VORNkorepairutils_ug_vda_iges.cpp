@@ -65,19 +65,6 @@ void VORNKoRepairUtils::postProcessRepairUg(Ko_CocoonTag* container) {
 
 // Vda
 
-namespace {
-
-// Each removal may make others possible.
-void removeAllSmallTolerantEdges(Ko_BodyTag* body, Ko_PostProcessUtil& cleanup) {
-    for (int before = body->getEdges().count(), now = 0;; before = now) {
-        cleanup.removeSmallTolerantEdges(true);
-        now = body->getEdges().count();
-        if (now >= before) return;
-    }
-}
-
-} // namespace
-
 void VORNKoRepairUtils::postProcessRepairVda(Ko_CocoonTag* container) {
     Ko_RepairWalk::forEachBody(
         container,
@@ -104,7 +91,7 @@ void VORNKoRepairUtils::postProcessRepairVda(Ko_CocoonTag* container) {
                 cleanup.fixLeftOverCurveSelfIntTrim();
                 body->remDuplVerticesByChangeVertGeom();
             }
-            if (repairsFaces) removeAllSmallTolerantEdges(body, cleanup);
+            if (repairsFaces) cleanup.removeSmallTolerantEdges(true);
             if (isSingleFace) Ko_PostProcessUtil(body).removeSliverFaces(ko_small_length(1.5e-05), false);
         },
         [](Ko_RepairWalk const& visit) {

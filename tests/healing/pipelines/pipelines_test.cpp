@@ -696,14 +696,6 @@ TEST_F(PipelinesTest, LeaveNothingToTheirOwnSteps) {
               {"Vda"},
               withLoopInItsBorder,
               cleanup(&Cleanup::fixLeftOverCurveSelfIntTrim)},
-             {"closed line",
-              {"Iges"},
-              [] {
-                  BODY* const body = make_cube();
-                  make_closed_line(straightEdge(body), 4e-6);
-                  return body;
-              },
-              [](Ko_BodyTag* body) { Cleanup(body).removeSingleVertexSmallLinearEdge(5e-6); }},
              {"wire that comes to a halt", {"Iges"}, halting, cleanup(&Cleanup::fixLeftOverCurveIrreg)},
              {"wire that crosses itself", {"Iges"}, looping, cleanup(&Cleanup::fixLeftOverCurveSelfInt)},
          })

@@ -132,8 +132,10 @@ TEST(TouchingPartsTest, ShellsAndLumpsAreSortedInsideABody) {
     BODY* const body = row_of_blocks(2, 3, Utils::Shells);
     std::vector<FACE*> faces;
     for (FACE* const face : found<FACE>(body)) faces.push_back(face);
-    for (SHELL* const shell : detail::chain(body->lump()->shell())) detail::set_parts(shell, std::vector<FACE*>());
-    detail::set_parts(body->lump()->shell(), faces);
+    SHELL* const shell = body->lump()->shell();
+    detail::set_parts(shell->next(), std::vector<FACE*>());
+    detail::set_parts(shell, faces);
+    detail::set_parts(body->lump(), {shell});
     Ko_BodyTag* tag = Ko_BodyTag::of(body);
     EXPECT_TRUE(Utils::SeparateShellsAndLumps(tag));
     EXPECT_EQ(detail::chain(body->lump()).size(), 2u);
