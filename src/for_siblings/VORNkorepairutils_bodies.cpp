@@ -18,4 +18,3 @@ void VORNKoRepairUtils::makeTolerant(BODY* body) {
             api_check_vertex_errors(found(api_get_vertices, body), bad, worst, worstError, QEBresabs, 0, replacements);
     });
 }
-

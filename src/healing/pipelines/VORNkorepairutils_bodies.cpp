@@ -78,22 +78,26 @@ private:
     struct Place {
         QEBposition point;
         double reach;
-        ENTITY* part; // the first one
+        ENTITY* part; // null: more than one
     };
 
     void add(VERTEX* vertex, ENTITY* part) {
-        if (!vertex->geometry() || vertices_.lookup(vertex) >= 0) return;
-        vertices_.add(vertex);
-        places_.push_back({vertex->geometry()->coords(), std::max(QEBresabs, vertex->tolerance()), part});
+        if (!vertex->geometry()) return;
+        int const place = vertices_.add(vertex);
+        if (place < static_cast<int>(places_.size()))
+            places_[place].part = nullptr;
+        else
+            places_.push_back({vertex->geometry()->coords(), std::max(QEBresabs, vertex->tolerance()), part});
     }
 
     // Strictly within the other's reach, rounding aside. Its own reach counts when it is the other's turn.
     static bool meets(Place const& one, Place const& other) {
-        return one.part != other.part && one.point.distance_to_point(other.point) < other.reach - QEBresmch;
+        return &one != &other && (one.part != other.part || !one.part) &&
+               one.point.distance_to_point(other.point) < other.reach - QEBresmch;
     }
 
     ENTITY_LIST vertices_;
-    std::vector<Place> places_;
+    std::vector<Place> places_; // of each of them
 };
 
 } // namespace
@@ -125,6 +129,7 @@ void VORNKoRepairUtils::ko_separate_shells(ENTITY_LIST& bodies, ENTITY_LIST& new
         if (!HasOTVAcrossComponents(body, Shells)) continue;
         SHELL* const first = body->lump()->shell();
         auto const solids = detail::solids_among(detail::chain(first));
+        if (solids.size() < 2) continue;
         for (std::vector<SHELL*> const& shells : solids)
             if (std::ranges::find(shells, first) != shells.end())
                 detail::set_parts(body->lump(), shells);

@@ -40,18 +40,24 @@ BODY* nearlyTouching(double gap, double tolerance, Utils::Component component) {
     return joined({body, blockAt({1 + gap, 1, 1})}, component);
 }
 
-// Two blocks with one vertex at the corner where they meet.
-BODY* joinedAtCorner(Utils::Component component) {
-    BODY* const body = nearlyTouching(0, 0, component);
+// All edges that end at the place do so at one vertex.
+VERTEX* joinVerticesAt(BODY* body, QEBposition const& place) {
     VERTEX* common = nullptr;
     for (ENTITY* const entity : edgesOf(body)) {
         auto* const edge = static_cast<EDGE*>(entity);
         for (VERTEX* const end : {edge->start(), edge->end()}) {
-            if (end->geometry()->coords().distance_to_point({1, 1, 1}) > QEBresabs) continue;
+            if (end->geometry()->coords().distance_to_point(place) > QEBresabs) continue;
             if (!common) common = end;
             end == edge->start() ? edge->set_start(common) : edge->set_end(common);
         }
     }
+    return common;
+}
+
+// Two blocks with one vertex at the corner where they meet.
+BODY* joinedAtCorner(Utils::Component component) {
+    BODY* const body = nearlyTouching(0, 0, component);
+    joinVerticesAt(body, {1, 1, 1});
     return body;
 }
 
@@ -72,6 +78,28 @@ TEST(TouchingPartsTest, TouchWhereVerticesLieWithinReach) {
     EXPECT_FALSE(Utils::HasOTVAcrossComponents(nearlyTouching(0, 0, Utils::Shells), Utils::Lumps));
     EXPECT_FALSE(Utils::HasOTVAcrossComponents(nearlyTouching(0, 0, Utils::Shells), 2));
     EXPECT_FALSE(Utils::HasOTVAcrossComponents(nullptr, Utils::Shells));
+}
+
+void widen(VERTEX* vertex, double tolerance) {
+    TVERTEX* made = nullptr;
+    check_outcome(api_replace_vertex_with_tvertex(vertex, made));
+    made->set_tolerance(tolerance);
+}
+
+TEST(TouchingPartsTest, TouchAlsoAtVerticesThatTheyShare) {
+    for (Utils::Component const component : {Utils::Shells, Utils::Lumps}) {
+        BODY* const corner = joinedAtCorner(component);
+        widen(joinVerticesAt(corner, {1, 1, 0}), 1.2); // of one, and reaches what both use
+        EXPECT_TRUE(Utils::HasOTVAcrossComponents(corner, component));
+
+        for (double const tolerance : {0.0, 1.2}) { // of one of two that both use
+            BODY* const first = make_block({0, 0, 0}, {4, 4, 1});
+            if (tolerance > 0) widen(joinVerticesAt(first, {4, 4, 0}), tolerance);
+            BODY* const edge = joined({first, make_block({4, 4, 0}, {8, 8, 1})}, component);
+            for (double const z : {0, 1}) joinVerticesAt(edge, {4, 4, z});
+            EXPECT_EQ(Utils::HasOTVAcrossComponents(edge, component), tolerance > 0);
+        }
+    }
 }
 
 TEST(TouchingPartsTest, ShellsBecomeBodiesAtTheSamePlaceWithTheSameMarks) {
@@ -104,6 +132,12 @@ TEST(TouchingPartsTest, AVoidStaysWithTheShellRoundIt) {
     ASSERT_EQ(made.count(), 1);
     EXPECT_NEAR(volumeOf(body), 64 - 1, 1e-5);
     EXPECT_NEAR(volumeOf(static_cast<BODY*>(made[0])), 27 - 1, 1e-5);
+
+    BODY* const one = joined({hollowAt({0, 0, 0}), make_block({0, 0, 0}, {4, 4, 4})}, Utils::Shells);
+    std::string const before = text_of(one);
+    bodies = list_of({one});
+    Utils::ko_separate_shells(bodies, made);
+    EXPECT_EQ(text_of(one), before);
 }
 
 TEST(TouchingPartsTest, LumpsBecomeBodiesInOneMarkedGroup) {
