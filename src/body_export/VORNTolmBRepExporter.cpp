@@ -83,19 +83,16 @@ QEBIResult VORNTolmBRepExporter::ProcessUserOptions() {
     for (Switch const& each : switchesOfUser) {
         VORNOption const* const given = userOption(*this, each.name);
         bool on = false;
-        if (given && each.option && given->GetValue(on).IsSuccess()) each.option->SetValue(on);
+        if (given && given->GetValue(on).IsSuccess()) each.option->SetValue(on);
     }
     VORNString format;
-    if (GetDocument() && GetDocument()->GetFormatName(format).IsSuccess() && format.equals("INVENTOR") &&
-        Ko_OptionDoc::HealBodyPostProcessInventor)
+    if (GetDocument() && GetDocument()->GetFormatName(format).IsSuccess() && format.equals("INVENTOR"))
         Ko_OptionDoc::HealBodyPostProcessInventor->SetValue(true);
     return VORN_S_OK;
 }
 
 QEBIResult VORNTolmBRepExporter::GetOption(VORNString name, VORNOption*& option) {
-    if (char const* translator = VORNDocumentUtils::GetXType(document_->GetBaseDoc())) {
-        // The Inventor-format reader makes kernel documents, which share one set of options.
-        if (std::string_view(translator) == "Tavisk") translator = "XTolm";
+    if (char const* const translator = VORNDocumentUtils::GetXType(document_->GetBaseDoc())) {
         VORNString const path = VORNInternalOptionManager::MakePath(translator, name);
         if (VORNOption* const own = VORNInternalOptionManager::GetOption(path)) {
             option = own;

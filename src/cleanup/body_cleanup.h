@@ -36,8 +36,6 @@ public:
     bool fixLeftOverCurveSelfIntTrim();                        // fits self-crossing ones anew; false: met a shared edge
 
     // Curves of wire edges.
-    bool fixfreeCurveIrregularity();                           // fits irregular splines anew; false: stopped at one
-    bool fixfreeCurveSelfInterxn();                            // cuts self-crossing splines down to their edges. True
     bool fixLeftOverCurveIrreg();                              // fits irregular splines anew, past failures. True
     bool fixLeftOverCurveSelfInt();                            // fits self-crossing splines anew. True
     bool ExplodeFaultyWireBody(ENTITY_LIST& bodies);           // adds what now stands for the body. False: no body
@@ -58,6 +56,8 @@ public:
     // For sibling libraries: no conversion takes these.
     void ReplaceEdgeCrvWithExactIntCurves(ENTITY_LIST const& edges);   // of any body; with new pcurves and tolerances
     bool SplitWireEdgeAtDisc();                                // false: not a wire body, or the last split failed
+    bool fixfreeCurveIrregularity();                           // of wires: fits irregular splines anew; false: stopped at one
+    bool fixfreeCurveSelfInterxn();                            // of wires: cuts self-crossing splines down to their edges. True
     void resurfaceWithOldPCurves();                            // fits singular splines anew
     bool CorrectFaceAreaProblem();                             // makes new pcurves for spline faces of negative area. True
     void fixFaceLoops();                                       // turns faces of loops side by side, or of a single hole

@@ -85,18 +85,6 @@ bool Ko_PostProcessUtil::fixfreeCurveIrregularity() {
     return true;
 }
 
-bool Ko_PostProcessUtil::fixfreeCurveSelfInterxn() {
-    if (!body_) return true;
-    for (Ko_EdgeTag* const edge : body_->getWireEdges())
-        ko_contain([&] {
-            intcurve const* const shape = ko_spline_of(edge->getDef());
-            if (!shape || !VORNTolmEntityTolerizer::check_curve_self_intersection(*shape)) return;
-            QEBinterval const range = detail::curve_range(edge->getDef());
-            if (range.length() < shape->param_range().length() - QEBresnor) subsetCurve(edge->getDef());
-        });
-    return true;
-}
-
 bool Ko_PostProcessUtil::fixLeftOverCurveIrreg() {
     mendWires(body_, check_irregular);
     return true;

@@ -23,6 +23,8 @@ bool VORNKoRepairUtils::isSurfValid(surface const& shape) {
     return isValid && asked.ok();
 }
 
+bool VORNKoRepairUtils::needsTrimming(FACE* face) { return face && is_spline_face(face); }
+
 void VORNKoRepairUtils::subsetSurfacesIfSingular(Ko_BodyTag* body) {
     for (Ko_FaceTag* const tag : body->getFaces()) {
         FACE* const face = tag->getDef();

@@ -2,7 +2,11 @@
 
 #include "cleanup/body_cleanup.h"
 
+#include "cleanup/spline_repairs.h"
+#include "cleanup/tolerances/VORNTolmEntityTolerizer.h"
+#include "cleanup/tolerances/edge_repairs.h"
 #include "cleanup/vertex_cleanup.h"
+#include "foundation/kernel_check.h"
 #include "foundation/surface_check.h"
 #include "healing/step_sources/VORNStepTolmHealer.h"
 #include "model/ko_bodytag.h"
@@ -10,6 +14,7 @@
 #include "model/ko_facetag.h"
 #include "platform/kernel/bspline/checks.h"
 #include "platform/kernel/modelling/conversion.h"
+#include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/splitting.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
@@ -26,6 +31,18 @@ bool Ko_PostProcessUtil::SplitWireEdgeAtDisc() {
         error_trap([&] { last = api_split_edge_at_disc(edge->getDef(), made, 1); });
     if (made.count() > 0) Ko_VertexUtil(body_->getDef()).remDuplVerticesByChangeVertGeom();
     return last.ok();
+}
+
+bool Ko_PostProcessUtil::fixfreeCurveSelfInterxn() {
+    if (!body_) return true;
+    for (Ko_EdgeTag* const edge : body_->getWireEdges())
+        ko_contain([&] {
+            intcurve const* const shape = ko_spline_of(edge->getDef());
+            if (!shape || !VORNTolmEntityTolerizer::check_curve_self_intersection(*shape)) return;
+            QEBinterval const range = detail::curve_range(edge->getDef());
+            if (range.length() < shape->param_range().length() - QEBresnor) subsetCurve(edge->getDef());
+        });
+    return true;
 }
 
 void Ko_PostProcessUtil::resurfaceWithOldPCurves() {

@@ -6,6 +6,7 @@
 #include "foundation/options.h"
 #include "foundation/progress.h"
 #include "healing/pipelines/VORNkorepairutils.h"
+#include "healing/pipelines/ko_repairsteps.h"
 #include "model/VORNKOBodyCache.h"
 #include "model/ko_assemblytag.h"
 #include "model/ko_bodytag.h"
@@ -46,15 +47,6 @@ bool staysInPointSet(BODY* body) {
     bool const setsAreWanted = !optionValue(Ko_OptionDoc::PsetToPolyline, true);
     return setsAreWanted && (Ko_AttribTransfer::IsAttribPresent(body, Ko_AttribName::PointSet) ||
                              Ko_AttribTransfer::IsAttribPresent(body, Ko_AttribName::DirectedPointSet));
-}
-
-// The vertex of a body that is nothing but one point; null for every other body.
-VERTEX* lonePointOf(BODY* body) {
-    if (found(api_get_faces, body).count() > 0) return nullptr;
-    ENTITY_LIST const coedges = found(api_get_coedges, body);
-    if (coedges.count() != 1 || !hasPoint(body)) return nullptr;
-    VERTEX* const vertex = static_cast<COEDGE*>(coedges[0])->start();
-    return vertex->geometry() ? vertex : nullptr;
 }
 
 // What an entity says of itself. The point's own answers go before those of the body around it.
@@ -149,10 +141,9 @@ QEBIResult Ko_DocumentTag::MakeAcornBodies() {
     // Each vertex first stands in its body's place, so that the list is sound whenever an exception leaves it.
     VORNDynamicArray<Ko_BodyTag*> vertices;
     for (int i = 0; i < GetNumberOfSolids(); ++i) {
-        ENTITY* const entity = solids_[i] ? solids_[i]->getEntity() : nullptr;
-        if (!is_BODY(entity)) continue;
-        auto* const body = static_cast<BODY*>(entity);
-        VERTEX* const point = lonePointOf(body);
+        if (!solids_[i]) continue;
+        VERTEX* const point = ko_lone_point(solids_[i]->getEntity());
+        BODY* const body = solids_[i]->getDef();
         if (!point || staysInPointSet(body)) continue;
         VERTEX* const vertex = makeFreeVertex(body, point);
         if (!vertex) continue;

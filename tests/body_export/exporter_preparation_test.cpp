@@ -65,6 +65,9 @@ TEST(ExporterPreparationTest, UserOptionsReachTheInternalOnes) {
     exporter.SetUserOption(VORNOptionName::TranslateFreePoints, true);
     exporter.SetUserOption("EnableCurveSimplification", "no boolean");
     exporter.SetUserOption(VORNOptionName::CleanModel, 3);
+    source.document->SetFormatName("STEP");
+    exporter.ProcessUserOptions();
+    EXPECT_FALSE(VORNOptionUtils::GetBoolValue(Ko_OptionDoc::HealBodyPostProcessInventor)); // that is for one format
     source.document->SetFormatName("INVENTOR");
     EXPECT_EQ(exporter.ProcessUserOptions(), VORN_S_OK);
     EXPECT_TRUE(VORNOptionUtils::GetBoolValue(Ko_OptionDoc::ConvertSpline));

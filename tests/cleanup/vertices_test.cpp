@@ -584,6 +584,7 @@ TEST_F(Vertices, TheBanksOfASlitBecomeOneEdge) {
         {"bent less than the other", [](EDGE* there, EDGE* back) { bend(there), bend(back, 1); }, false},
         {"round", [](EDGE* there, EDGE* back) { round(there), round(back); }, false},
         {"a wedge apart", [](EDGE*, EDGE*) {}, false, 5e-5},
+        {"one of them tolerant", [](EDGE* there, EDGE*) { api_replace_edge_with_tedge(there); }, false},
     };
     for (auto const& [name, shape, isSewn, apart] : cases) {
         SCOPED_TRACE(name);
@@ -664,6 +665,21 @@ TEST_F(Vertices, TheBridgeToAnIslandIsOneEdge) {
     EXPECT_EQ(countOf(body, get_vertices), 10);
     EXPECT_NEAR(areaOf(body), area, 1e-9);
     EXPECT_EQ(flawsOf(body), "");
+}
+
+// Their vertices are near enough, but the banks aren't one line.
+TEST_F(Vertices, AWedgeWithinItsTolerancesStaysOpen) {
+    std::vector<QEBposition> points = slitSquare;
+    points[3].x += 0.005;
+    BODY* const body = outlineOf(points);
+    for (VERTEX* const vertex : found<VERTEX>(body)) widen(vertex, 0.01);
+    for (EDGE* const edge : found<EDGE>(body)) {
+        TEDGE* made = nullptr;
+        api_replace_edge_with_tedge(edge, made);
+        made->set_tolerance(0.01);
+    }
+    Ko_VertexUtil(body).FixOverlappingEdges(first_face(body)->loop());
+    EXPECT_EQ(countOf(body, get_edges), 7);
 }
 
 // Told twice the same way, a stretch is no slit.

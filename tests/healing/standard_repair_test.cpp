@@ -14,6 +14,7 @@
 #include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/file_info.h"
 #include "platform/kernel/runtime/test_plan.h"
+#include "tests/healing/converted_bodies.h"
 #include "tests/healing/joined_parts.h"
 #include "tests/support/body_variants.h"
 #include "tests/support/broken_bodies.h"
@@ -118,6 +119,19 @@ TEST_F(StandardRepairTest, MendsASolidAndTheWireBesideIt) {
     EXPECT_EQ(flawsOf(body), "");
     EXPECT_NEAR(areaOf(body), 214, 0.1);
     EXPECT_NEAR(line->start()->tolerance(), 0.01, 1e-4);
+}
+
+TEST_F(StandardRepairTest, MendsWires) {
+    Ko_OptionDoc::FixCurveSense->SetValue(true);
+    BODY* const body = make_wire({{0, 0, 0}, {10, 0, 0}, {10, 5, 0}}, {{0, 1}, {1, 2}});
+    auto *const backwards = static_cast<EDGE*>(edgesOf(body)[0]), *const other = static_cast<EDGE*>(edgesOf(body)[1]);
+    backwards->set_sense(1);
+    backwards->set_param_range(QEBinterval(-10, 0));
+    other->end()->set_geometry(new APOINT({10, 5.01, 0}));
+    EXPECT_NE(flawsOf(body), "");
+    Ko_BodyTag::of(body)->doStandardRepair();
+    EXPECT_EQ(flawsOf(body), "");
+    EXPECT_LT(backwards->start()->tolerance(), 0.02);
 }
 
 TEST_F(StandardRepairTest, TurnsSolidsThatAreInsideOut) {
@@ -269,12 +283,14 @@ TEST_F(StandardRepairTest, TrimsSplineSurfacesThatItDoesNotFitAnew) {
         std::function<BODY*()> make;
         bool canFit, trimsSound;
         int fits, trims;
-    } const cases[] = {{"bad", bad, true, false, 1, 0},
-                       {"bad, and no fit comes close", bad, false, false, 1, 1},
-                       {"sound", sound, true, false, 0, 0},
-                       {"sound, and all are to be trimmed", sound, true, true, 0, 1},
-                       {"sound and closed, and all are to be trimmed", make_spun, true, true, 0, 0},
-                       {"no spline", make_cube, true, true, 0, 0}};
+    } const cases[] = {
+        {"bad", bad, true, false, 1, 0},
+        {"bad, and no fit comes close", bad, false, false, 1, 1},
+        {"sound", sound, true, false, 0, 0},
+        {"sound, and all are to be trimmed", sound, true, true, 0, 1},
+        {"sound and closed, and all are to be trimmed", make_spun, true, true, 0, 0},
+        {"sound, and too large to be checked", [] { return sheetOfKnots(96, 96, 1, 1); }, true, true, 0, 0},
+        {"no spline", make_cube, true, true, 0, 0}};
     Ko_OptionDoc::DoSplineResurface->SetValue(1);
     for (auto const& each : cases) {
         SCOPED_TRACE(each.name);

@@ -140,7 +140,7 @@ void simplify(BODY* body) {
 void convert(Ko_BodyTag* view) {
     BODY* const body = view->getDef();
     bool const isScaled = optionValue(Ko_OptionDoc::ScaleBndBoxCnvrtToSpline);
-    bool const hasNoWeights = !isScaled && optionValue(Ko_OptionDoc::ConicAsNUBS);
+    bool const hasNoWeights = optionValue(Ko_OptionDoc::ConicAsNUBS);
     if (isScaled || hasNoWeights) Ko_PostProcessUtil(view).fixSurfaceForms(); // both split closed surfaces first
     if (isScaled) {
         if (optionValue(Ko_OptionDoc::SplitPeriodic)) ko_change_faces(body, sg_split_periodic_faces);

@@ -94,7 +94,6 @@ void VORNKoRepairUtils::postProcessRepairProe(Ko_CocoonTag* container) {
         [](Ko_RepairWalk const& visit) {
             if (visit.body()) ko_report_repaired(visit.place());
         });
-    fixOTVRelatedToShell(container);
 }
 
 void VORNKoRepairUtils::postProcessRepairProe(Ko_BodyTag* body) {
@@ -119,7 +118,6 @@ void VORNKoRepairUtils::postProcessRepairLorn(Ko_CocoonTag* container) {
             ko_separate_pieces(visit);
         },
         [](Ko_RepairWalk const& visit) { ko_report_repaired(visit.place()); });
-    fixOTVRelatedToShell(container);
 }
 
 void VORNKoRepairUtils::postProcessRepairLorn(Ko_BodyTag* body, VORNDynamicArray<Ko_BodyTag*>& splitOff) {
@@ -238,7 +236,6 @@ void putInItsPlace(Ko_RepairWalk& visit, VORNDynamicArray<Ko_BodyTag*> const& pi
 } // namespace
 
 void VORNKoRepairUtils::PostProcessRepairStep(Ko_CocoonTag* container) {
-    if (!container) return;
     Ko_RepairWalk::forEachBody(
         container,
         [](Ko_RepairWalk& visit) {

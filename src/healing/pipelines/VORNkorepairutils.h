@@ -57,7 +57,6 @@ public:
     static void splitWireBody(Ko_BodyTag* body, bool mergeVertices);   // its wire edges, at the corners of their curves
     static void mergeC1Edges(Ko_CocoonTag* container);         // edges that continue each other smoothly
     static void makeDoubleSided(BODY* body);                   // all its faces
-    static void makeTolerant(BODY* body);                      // edges and vertices that need it
     static void cleanup(BODY* body);                           // forgets its boxes
 
     // Faces and surfaces.
@@ -65,6 +64,7 @@ public:
     static void makeDoubleSided(FACE* face);
 
     // For sibling libraries: no pipeline takes these.
+    static void makeTolerant(BODY* body);                      // edges and vertices that need it
     static void subsetSurfacesIfSingular(Ko_BodyTag* body);    // cuts singular splines down to their faces
     static bool needsTrimming(FACE* face);                     // it lies on a spline
     static bool isSurfValid(surface const& shape);             // false also when the check breaks off

@@ -37,8 +37,6 @@ bool VORNKoRepairUtils::isOpenBody(BODY* body) {
     return false;
 }
 
-bool VORNKoRepairUtils::needsTrimming(FACE* face) { return face && is_spline_face(face); }
-
 void VORNKoRepairUtils::makeDoubleSided(FACE* face) {
     if (!face) return;
     face->set_sides(1);
@@ -48,19 +46,6 @@ void VORNKoRepairUtils::makeDoubleSided(FACE* face) {
 void VORNKoRepairUtils::makeDoubleSided(BODY* body) {
     api_block([&] {
         for (FACE* const face : found<FACE>(body)) makeDoubleSided(face);
-    });
-}
-
-void VORNKoRepairUtils::makeTolerant(BODY* body) {
-    api_block([&](api_block_state& block) {
-        ENTITY_LIST needy;
-        api_get_edges_needing_tolerization(found(api_get_edges, body), needy, QEBresabs);
-        for (ENTITY* const edge : needy) api_replace_edge_with_tedge(static_cast<EDGE*>(edge));
-        ENTITY_LIST bad, replacements;
-        ENTITY* worst = nullptr;
-        double worstError = 0.0;
-        block.result =
-            api_check_vertex_errors(found(api_get_vertices, body), bad, worst, worstError, QEBresabs, 0, replacements);
     });
 }
 
@@ -83,7 +68,7 @@ public:
         detail::box_tree const near(std::move(boxes));
         return std::ranges::any_of(places_, [&](Place const& place) {
             bool touches = false;
-            near.visit([&](QEBbox const& box) { return !touches && box >> place.point; },
+            near.visit([&](QEBbox const& box) { return box >> place.point; },
                        [&](std::size_t other) { touches |= meets(place, places_[other]); });
             return touches;
         });
@@ -190,7 +175,7 @@ void VORNKoRepairUtils::SeparateLumpsIfOTV(ENTITY_LIST& bodies) {
 
 bool VORNKoRepairUtils::SeparateShellsAndLumps(Ko_BodyTag*& body) {
     if (!body) return false;
-    if (body->isVertexBody() || body->isWireBody()) return true;
+    if (body->isWireBody()) return true;
     outcome const separated = api_block([&] {
         all_or_nothing([&] {
             separate_body_shells(body->getDef());

@@ -4,6 +4,7 @@
 
 #include "foundation/hash_map.h"
 #include "foundation/product_data.h"
+#include "healing/pipelines/ko_repairsteps.h"
 #include "model/ko_bodytag.h"
 #include "model/named_attributes.h"
 #include "model/walks.h"
@@ -17,15 +18,6 @@
 #include "platform/kernel/runtime/blocks.h"
 
 namespace {
-
-// The vertex of a point body; null for every other entity, and when it has no place.
-VERTEX* pointOf(ENTITY* entity) {
-    if (!is_BODY(entity) || !Ko_BodyTag::ofEntity(entity)->isVertexBody()) return nullptr;
-    ENTITY_LIST const coedges = found(api_get_coedges, entity);
-    EDGE const* const edge = coedges.count() ? static_cast<COEDGE*>(coedges[0])->edge() : nullptr;
-    if (!edge || edge->start() != edge->end() || !edge->start()) return nullptr;
-    return edge->start()->geometry() ? edge->start() : nullptr;
-}
 
 // The set that a point came from. Sets of points with and without directions share their names.
 bool readSetName(ENTITY* body, VORNString& name) {
@@ -71,7 +63,7 @@ void VORNKoRepairUtils::groupPSET(ENTITY_LIST& entities) {
     all_or_nothing([&] {
         VORNHashMap<Gk_String, QEBGROUP*> groups;
         for (ENTITY* const entity : entities) {
-            VERTEX* const point = pointOf(entity);
+            VERTEX* const point = ko_lone_point(entity);
             VORNString name;
             if (!point || !readSetName(entity, name)) continue;
             Gk_String const set{VORNStringAsciiCharUtil(name)};
@@ -106,7 +98,7 @@ VORNString productNameOf(VORNDocument& document) {
 } // namespace
 
 void VORNKoRepairUtils::MakeVORNTolmProductDataCallback(VORNTolmDocument* document, bool flag) {
-    if (!VORNTolmProductDataCallback_fct || !document) return;
+    if (!document) return;
     VORNConverter const* const context = document->GetTranslationContext();
     VORNDocument* const input = context ? context->GetInputDocument() : nullptr;
     VORNString productName = input ? productNameOf(*input) : VORNString();

@@ -28,7 +28,7 @@ void VORNKoRepairUtils::splitWireBody(Ko_BodyTag* body, bool mergeVertices) {
 }
 
 bool VORNKoRepairUtils::isWireSmall(Ko_BodyTag* body) {
-    if (!body || !body->isWireBody()) return false;
+    if (!body) return false;
     VORNDynamicArray<Ko_EdgeTag*> const edges = body->getWireEdges();
     return edges.count() == 1 && Gk_Func::lesseq(edges[0]->getDef()->length(1), Gk_Def::FuzzPos, 0.0);
 }
@@ -65,19 +65,6 @@ void VORNKoRepairUtils::postProcessRepairUg(Ko_CocoonTag* container) {
 
 // Vda
 
-namespace {
-
-// Each removal may make others possible.
-void removeAllSmallTolerantEdges(Ko_BodyTag* body, Ko_PostProcessUtil& cleanup) {
-    for (int before = body->getEdges().count(), now = 0;; before = now) {
-        cleanup.removeSmallTolerantEdges(true);
-        now = body->getEdges().count();
-        if (now >= before) return;
-    }
-}
-
-} // namespace
-
 void VORNKoRepairUtils::postProcessRepairVda(Ko_CocoonTag* container) {
     Ko_RepairWalk::forEachBody(
         container,
@@ -88,10 +75,11 @@ void VORNKoRepairUtils::postProcessRepairVda(Ko_CocoonTag* container) {
             if (isWireSmall(body)) return ko_drop(visit, "is a wire without length");
             if (isWire) splitWireBody(body, true);
 
-            bool const repairsGeometry = optionValue(Ko_OptionDoc::RepairGeometry);
+            bool const repairsGeometry = optionValue(Ko_OptionDoc::RepairGeometry),
+                       repairsFaces = repairsGeometry && !isWire;
             Ko_PostProcessUtil cleanup(body);
             if (repairsGeometry) cleanup.fixCurveForms();
-            if (repairsGeometry && !isWire) {
+            if (repairsFaces) {
                 cleanup.fixSurfaceForms();
                 cleanup.removeSmallEdges(ko_small_length(5 * Gk_Def::FuzzPos), true);
             }
@@ -103,7 +91,7 @@ void VORNKoRepairUtils::postProcessRepairVda(Ko_CocoonTag* container) {
                 cleanup.fixLeftOverCurveSelfIntTrim();
                 body->remDuplVerticesByChangeVertGeom();
             }
-            if (repairsGeometry && !isWire) removeAllSmallTolerantEdges(body, cleanup);
+            if (repairsFaces) cleanup.removeSmallTolerantEdges(true);
             if (isSingleFace) Ko_PostProcessUtil(body).removeSliverFaces(ko_small_length(1.5e-05), false);
         },
         [](Ko_RepairWalk const& visit) {
@@ -115,15 +103,13 @@ void VORNKoRepairUtils::postProcessRepairVda(Ko_CocoonTag* container) {
 
 namespace {
 
-// Here the standard repair may trim surfaces that show no error. The option is on for this thread alone, and off
-// afterwards.
+// Here the standard repair may trim surfaces that show no error. The option is on for this thread alone. Hosts know
+// it as off after an import from IGES, whatever they had set.
 void repairAndTrim(Ko_BodyTag* body) {
     VORNOption* const trims = Ko_OptionDoc::TrimSurfsWithoutErr;
-    scope_exit const switchOff([&] {
-        if (trims) trims->SetValue(false);
-    });
+    scope_exit const switchOff([&] { trims->SetValue(false); });
     framework_detail::option_scope const own(framework_detail::new_option_set());
-    if (trims) trims->SetValue(true);
+    trims->SetValue(true);
     body->doStandardRepair();
 }
 
@@ -147,10 +133,6 @@ void repairFromIges(Ko_RepairWalk& visit) {
     }
     if (isSingleFace) body->remDuplVerticesByChangeVertGeom();
     cleanup.removeSingleVertexSmallLinearEdge(small);
-    if (isWire) {
-        cleanup.fixfreeCurveIrregularity();
-        cleanup.fixfreeCurveSelfInterxn();
-    }
     cleanup.fixCurveCntrlPntCoincidence();
     cleanup.fixSurfCntrlPntCoincidence();
 

@@ -14,6 +14,7 @@
 #include "foundation/units.h"
 #include "healing/pipelines/VORNkorepairutils.h"
 #include "healing/pipelines/ko_repairwalk.h"
+#include "model/VORNKOBodyCache.h"
 #include "model/entity_name.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_cocoontag.h"
@@ -31,10 +32,9 @@
 VORNDynamicArray<Ko_BodyTag*> ko_separate_lumps(BODY* body) {
     int count = 0;
     BODY** pieces = nullptr;
-    outcome const result =
-        api_block([&] { check_outcome(api_separate_body(body, count, pieces)); }, block_kind::logged);
+    api_block([&] { check_outcome(api_separate_body(body, count, pieces)); }, block_kind::logged);
     tolm_array_ptr<BODY*> const owned(pieces);
-    if (!result.ok() || !pieces) return {1, Ko_BodyTag::of(body)}; // also when there is one lump only
+    if (!pieces) return {1, Ko_BodyTag::of(body)}; // also when there is one lump only
     VORNDynamicArray<Ko_BodyTag*> bodies;
     for (int i = 0; i < count; ++i) bodies.add(Ko_BodyTag::of(pieces[i]));
     return bodies;
@@ -54,6 +54,13 @@ VORNDynamicArray<Ko_BodyTag*> ko_explode_wires(Ko_BodyTag* body) {
     ENTITY_LIST pieces;
     Ko_PostProcessUtil(body).ExplodeFaultyWireBody(pieces);
     return listOf<Ko_BodyTag>(pieces);
+}
+
+VERTEX* ko_lone_point(ENTITY* entity) {
+    if (!is_BODY(entity) || !hasPoint(entity) || found(api_get_faces, entity).count() > 0) return nullptr;
+    ENTITY_LIST const coedges = found(api_get_coedges, entity);
+    VERTEX* const vertex = static_cast<COEDGE*>(coedges[0])->start();
+    return coedges.count() == 1 && vertex->geometry() ? vertex : nullptr;
 }
 
 void ko_settle_body(Ko_BodyTag* body) {
@@ -101,7 +108,7 @@ std::string faultOf(BODY* body) {
     insanity_list* found = nullptr;
     check_outcome(api_check_entity(body, found));
     std::unique_ptr<insanity_list> const faults(found);
-    if (faults && faults->data()) return message_text(faults->data()->get_insane_id());
+    if (faults) return message_text(faults->data()->get_insane_id());
     for (Ko_EdgeTag* const edge : Ko_BodyTag::of(body)->getEdges()) {
         if (ko_lacks_curve(edge->getDef())) return "an edge has no curve";
         if (edge->getDef()->tolerance() > mostOff * ko_millimetre()) return "an edge lies far from its faces";
@@ -137,7 +144,7 @@ void Ko_FaultReport::tell() const {
             bool const wasSolid = solids_.contains(container_->wholeOf(body));
             if (fault.empty() && wasSolid && VORNKoRepairUtils::isOpenBody(body->getDef())) fault = "a solid is open";
         });
-        if (!asked.ok()) fault = message_text(asked.error_number());
+        if (!asked.ok()) fault = "its check breaks off";
         if (!fault.empty())
             VORNWarningEvent::Fire("%s is still faulty after its repair: %s", ko_name_of(body->getEntity()).c_str(),
                                    fault.c_str());

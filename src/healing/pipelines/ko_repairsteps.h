@@ -5,9 +5,11 @@
 #include "foundation/dynamic_array.h"
 
 class BODY;
+class ENTITY;
 class Ko_BodyTag;
 class Ko_CocoonTag;
 class Ko_RepairWalk;
+class VERTEX;
 
 // Steps that several pipelines take.
 
@@ -21,6 +23,8 @@ void ko_drop(Ko_RepairWalk& visit, char const* fault);
 
 // A wire body that the kernel finds fault with falls into a body for each edge. Gives what now stands for it.
 VORNDynamicArray<Ko_BodyTag*> ko_explode_wires(Ko_BodyTag* body);
+
+VERTEX* ko_lone_point(ENTITY* entity);                         // of a body that is nothing else; null for every other entity
 
 void ko_settle_body(Ko_BodyTag* body);                         // curves and traces, then which way edges, loops and faces run
 void ko_repair_loops(Ko_BodyTag* body);                        // a face for each region, and a seam for each band

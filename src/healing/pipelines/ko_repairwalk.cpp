@@ -58,7 +58,7 @@ void Ko_RepairWalk::takeTurn(Repair const& repair) {
                     if (body_) detail::need_measures(body_->getDef());
                     bool const hadParts = hasParts(body_);
                     repair(*this);
-                    if (hadParts && !removed_ && !hasParts(body_) && std::ranges::count(now_, body_))
+                    if (hadParts && std::ranges::count(now_, body_) && !hasParts(body_))
                         ko_drop(*this, "has nothing left");
                 });
                 isRepaired = true;

@@ -1,7 +1,6 @@
 #include "healing/step_sources/VORNStepTolmHealer.h"
 
 #include <functional>
-#include <unordered_set>
 
 #include "cleanup/body_cleanup.h"
 #include "foundation/kernel_check.h"
@@ -39,7 +38,6 @@ void forEachAlone(ENTITY_LIST const& entities, std::function<void(Entity*)> cons
 // Traces are for spline faces and tolerant edges. Elsewhere a source's own ones can only contradict the edge.
 void settleTraces(FACE* face) {
     surface const* const shape = detail::surface_of(face);
-    if (!shape) return;
     for (Ko_CoedgeTag* const tag : Ko_FaceTag::of(face)->getCoedges()) {
         COEDGE* const coedge = tag->getDef();
         if (!is_spline(shape) && !is_TCOEDGE(coedge))
@@ -78,18 +76,16 @@ int VORNStepTolmHealer::ostrel_heal_body(Ko_BodyTag* body, VORNDynamicArray<Ko_B
     body->remDuplVerticesByChangeVertGeom();
 
     VORNDynamicArray<Ko_BodyTag*> parts;
-    bool const explodesWires = mayExplodeWires();
     if (body->isTrimBody()) {
         parts = ko_repair_single_face(body);
         parts.add(body);
-    } else if (explodesWires && is_wire_body(body->getDef()))
+    } else if (mayExplodeWires())
         parts = ko_explode_wires(body);
     else if (body->getDef()->lump() || body->getDef()->wire())
         parts.add(body);
 
     ENTITY_LIST whole, shells;
-    for (Ko_BodyTag* const part : parts)
-        if (explodesWires || !is_wire_body(part->getDef())) whole.add(part->getDef());
+    for (Ko_BodyTag* const part : parts) whole.add(part->getDef());
     VORNKoRepairUtils::ko_separate_shells(whole, shells);
     for (Ko_BodyTag* const part : parts) results.add(part);
     for (ENTITY* const shell : shells) results.add(viewOf<Ko_BodyTag>(shell));
@@ -122,21 +118,18 @@ void VORNStepTolmHealer::splitG1DiscFaces(Ko_BodyTag* body, bool skipExact) {
         check_outcome(api_split_face_at_disc(face, made, 1));
         pieces.add(made);
     });
-    forEachAlone<FACE>(pieces, [](FACE* piece) { makeVertTolIfReqd(piece, false); });
     ENTITY_LIST edges;
     for (ENTITY* const piece : pieces) edges.add(found(api_get_edges, piece));
     forEachAlone<EDGE>(edges, [](EDGE* edge) { Ko_EdgeTag::of(edge)->setTolerance(nullptr, true); });
-    forEachAlone<FACE>(pieces, stch_check_and_fix_tedges_in_entity);
 }
 
 void VORNStepTolmHealer::updateFaceDisContInfo(FACE* face) {
     if (!face) return;
-    std::unordered_set<surface const*> seen;
     for (EDGE* const edge : found<EDGE>(face)) {
         curve const* const shape = detail::curve_of(edge);
         if (!is_intcurve(shape)) continue;
         auto const* const line = static_cast<intcurve const*>(shape);
         for (surface const* const support : {line->surf1(), line->surf2()})
-            if (support && is_spline(support) && seen.insert(support).second) support->update_discontinuities();
+            if (support) support->update_discontinuities();
     }
 }

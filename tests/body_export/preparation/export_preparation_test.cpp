@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "attributes/VORNIGESHuskAttrib.h"
+#include "attributes/VORNTolmBRepAttribTransfer.h"
 #include "body_export/preparation/VORNPreprocessTolmutils.h"
 #include "model/ko_assembly.h"
 #include "model/ko_bodytag.h"
@@ -36,6 +37,7 @@
 #include "tests/support/broken_bodies.h"
 #include "tests/support/default_options.h"
 #include "tests/support/real_parts.h"
+#include "tests/support/shaping.h"
 #include "tests/support/soundness.h"
 #include "tests/support/structure.h"
 
@@ -1004,6 +1006,13 @@ TEST_F(ExportPreparationTest, AnalyticSurfacesAreKeptBesideTheSplinesOfLorn) {
             EXPECT_EQ(source.exporter->GetFaceSurfaceAnalytic(idOf(face), surface).IsSuccess(), isWanted);
         }
     }
+    BODY* const plane =
+        make_body({make_squares(::plane({0, 0, 0}, {0, 0, 1}), {{0, 0, 1}})}); // always for one without end
+    VORNTolmBRepAttribTransfer::SetPlaneUnboundedness(first_face(plane));
+    Exported const source({plane});
+    VORNIdentifier surface;
+    FACE* const face = facesOf(preparedBodies(*source.exporter)[0])[0];
+    EXPECT_TRUE(source.exporter->GetFaceSurfaceAnalytic(idOf(face), surface).IsSuccess());
 }
 
 TEST_F(ExportPreparationTest, ModelsAreCheckedOnTheirWayOutWhenAsked) {

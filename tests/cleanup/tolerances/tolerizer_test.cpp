@@ -183,6 +183,21 @@ TEST_F(TolerizerTest, KnowsWhichCurvesProjectOntoTheirFace) {
     }
 }
 
+// The kernel's own fix is for tolerances alone.
+TEST_F(TolerizerTest, ATraceThatEndsBeforeItsTolerantEdgeIsMadeAnew) {
+    BODY* const body = make_tolerant_block();
+    TCOEDGE* side = nullptr;
+    for (ENTITY* const entity : edgesOf(body))
+        if (is_TEDGE(entity)) side = static_cast<TCOEDGE*>(static_cast<EDGE*>(entity)->coedge());
+    pcurve half = side->geometry()->equation();
+    half.trim(QEBinterval(half.param_range().low(), half.param_range().mid_pt()));
+    side->set_geometry(new PCURVE(half));
+    EXPECT_NE(flawsOf(body), "");
+    ENTITY_LIST edges = list_of({side->edge()});
+    VORNTolmEntityTolerizer::RepairTEdge(edges);
+    EXPECT_EQ(flawsOf(body), "");
+}
+
 // Like a wing's, the wall ends where it began, but runs the other way there.
 TEST_F(TolerizerTest, TracesMayEndInACreaseAtTheSeam) {
     QEBposition const net[] = {{0, 0, 0},  {0, 0, 9},  {8, 4, 0}, {8, 4, 9},

@@ -12,6 +12,7 @@
 #include "platform/kernel/runtime/errors.h"
 #include "platform/kernel/runtime/test_plan.h"
 #include "tests/support/sample_bodies.h"
+#include "tests/support/shaping.h"
 
 namespace {
 
@@ -36,23 +37,28 @@ TEST(PointSetTest, PointsOfASetGiveWayToAGroupOfVertices) {
     moved->set_transform(new TRANSFORM(translate_transf(QEBvector(0, 5, 0))));
     BODY *const cube = make_cube(), *const single = make_point({9, 9, 9});
 
-    ENTITY_LIST entities = list_of({cube, moved, pointOf("A", false, {0, 0, 0}), single, directed});
+    EDGE* circle = make_circle({0, 0, 0}, {0, 0, 1}, {2, 0, 0});
+    BODY* ring = nullptr; // it has one vertex, too
+    check_outcome(api_make_ewire(1, &circle, ring));
+    VORNString name("A");
+    VORNTolmBRepAttribTransfer::SetPSETIndentifier(ring, name);
+
+    ENTITY_LIST entities = list_of({cube, moved, pointOf("A", false, {0, 0, 0}), single, directed, ring});
     VORNKoRepairUtils::groupPSET(entities);
-    std::vector<ENTITY*> const left = entries_of(entities);
-    ASSERT_EQ(left.size(), 4u);
-    EXPECT_EQ(left[0], cube);
-    EXPECT_EQ(left[1], single);
-    ASSERT_EQ(static_cast<QEBGROUP*>(left[2])->members().count(), 2);
-    ASSERT_EQ(static_cast<QEBGROUP*>(left[3])->members().count(), 1);
-    EXPECT_EQ(static_cast<QEBGROUP*>(left[3])->get_collection_save_behavior(), 1); // goes into a file with any member
+    std::vector<ENTITY*> left = entries_of(entities);
+    ASSERT_EQ(left.size(), 5u);
+    for (ENTITY* const body : {cube, single, ring}) EXPECT_EQ(std::erase(left, body), 1u);
+    ASSERT_EQ(static_cast<QEBGROUP*>(left[0])->members().count(), 2);
+    ASSERT_EQ(static_cast<QEBGROUP*>(left[1])->members().count(), 1);
+    EXPECT_EQ(static_cast<QEBGROUP*>(left[1])->get_collection_save_behavior(), 1); // goes into a file with any member
     EXPECT_TRUE(directed->dead());
 
     auto const* const direction =
-        static_cast<ATTRIB_GEN_VECTOR*>(find_named_attribute(memberOf(left[2], 1), "MDI_VECTOR"));
+        static_cast<ATTRIB_GEN_VECTOR*>(find_named_attribute(memberOf(left[0], 1), "MDI_VECTOR"));
     ASSERT_TRUE(direction);
     EXPECT_EQ(direction->value().z, 2);
-    EXPECT_FALSE(find_named_attribute(memberOf(left[2], 0), "MDI_VECTOR"));
-    EXPECT_EQ(memberOf(left[3], 0)->geometry()->coords().y, 5);
+    EXPECT_FALSE(find_named_attribute(memberOf(left[0], 0), "MDI_VECTOR"));
+    EXPECT_EQ(memberOf(left[1], 0)->geometry()->coords().y, 5);
 }
 
 TEST(PointSetTest, NoPointIsLostWhenTheKernelFailsOrIsInterrupted) {

@@ -7,10 +7,12 @@
 #include <map>
 #include <stdexcept>
 #include <string>
+#include <thread>
 #include <vector>
 
 #include "cleanup/body_cleanup.h"
 #include "cleanup/loops/ko_waysround.h"
+#include "foundation/options.h"
 #include "healing/pipelines/VORNkorepairutils.h"
 #include "healing/pipelines/ko_repairsteps.h"
 #include "healing/pipelines/ko_repairwalk.h"
@@ -24,6 +26,7 @@
 #include "platform/kernel/modelling/tolerance.h"
 #include "platform/kernel/runtime/file_info.h"
 #include "platform/kernel/runtime/test_plan.h"
+#include "tests/cleanup/faulty_wires.h"
 #include "tests/cleanup/repair_steps.h"
 #include "tests/healing/joined_parts.h"
 #include "tests/support/body_variants.h"
@@ -139,32 +142,6 @@ TEST_F(PipelinesTest, TakeTheirStepsInOrder) {
     }
 }
 
-TEST_F(PipelinesTest, LeaveOutWhatHasNothingToDo) {
-    auto* const empty = +[] { return new BODY; };
-    struct Row {
-        char const* format;
-        VORNOption* option;
-        bool value;
-        char const* steps;
-        BODY* (*make)() = make_cube;
-    };
-    for (Row const& row : std::initializer_list<Row>{
-             {"Lorn", Ko_OptionDoc::UseSurfaceLimits, true, "edges standard vertices pieces 1. "},
-             {"Pell", Ko_OptionDoc::MergeC1Edges, true,
-              "merges minimizes edges standard vertices boxes minimizes 1. minimizes "},
-             {"Vda", Ko_OptionDoc::RepairGeometry, false, "standard 1. "},
-             {"Ps", Ko_OptionDoc::HealBody, false, "1. "},
-             {"Iges", Ko_OptionDoc::HealBody, false, "1. "},
-             {"Pell", Ko_OptionDoc::HealBody, true, "minimizes edges standard minimizes 1. minimizes ", empty},
-             {"JT", Ko_OptionDoc::HealBody, true, "standard ", empty},
-         }) {
-        SCOPED_TRACE(testing::Message() << row.format << ", " << row.steps);
-        askFor(pipelineOf(row.format).option);
-        row.option->SetValue(row.value);
-        EXPECT_EQ(stepsOf([&] { heal({row.make()}); }), row.steps);
-    }
-}
-
 BODY* faceWithoutSurface() {
     BODY* const body = make_patch();
     first_face(body)->set_geometry(nullptr);
@@ -191,8 +168,45 @@ BODY* faultyWire() {
 }
 
 BODY* shortWire() { return make_wire({{0, 0, 0}, {Gk_Def::FuzzPos, 0, 0}}, {{0, 1}}); }
+BODY* wireWithShortStart() { return make_wire({{0, 0, 0}, {Gk_Def::FuzzPos, 0, 0}, {4, 0, 0}}, {{0, 1}, {1, 2}}); }
 BODY* point() { return make_point({0, 0, 0}); }
 BODY* nothing() { return nullptr; }
+
+TEST_F(PipelinesTest, LeaveOutWhatHasNothingToDo) {
+    auto* const empty = +[] { return new BODY; };
+    struct Row {
+        char const* format;
+        VORNOption* option;
+        bool value;
+        char const* steps;
+        BODY* (*make)() = make_cube;
+    };
+    for (Row const& row : std::initializer_list<Row>{
+             {"Lorn", Ko_OptionDoc::UseSurfaceLimits, true, "edges standard vertices pieces 1. "},
+             {"Pell", Ko_OptionDoc::MergeC1Edges, true,
+              "merges minimizes edges standard vertices boxes minimizes 1. minimizes "},
+             {"Vda", Ko_OptionDoc::RepairGeometry, false, "standard 1. "},
+             {"Ps", Ko_OptionDoc::HealBody, false, "1. "},
+             {"Iges", Ko_OptionDoc::HealBody, false, "1. "},
+             {"Pell", Ko_OptionDoc::HealBody, true, "minimizes edges standard minimizes 1. minimizes ", empty},
+             {"JT", Ko_OptionDoc::HealBody, true, "standard ", empty},
+             {"ProE", Ko_OptionDoc::HealBody, true, "poles edges standard vertices 1. ", point},
+             {"Lorn", Ko_OptionDoc::HealBody, true, "trim edges standard vertices 1. ", point},
+             {"Ug", Ko_OptionDoc::HealBody, true, "1. ", point},
+             {"Vda", Ko_OptionDoc::HealBody, true, "1. ", point},
+             {"Iges", Ko_OptionDoc::AcceptBadData, false,
+              "edges standard vertices splines 1 body containing degenerate face(s) removed ", faceWithoutWidth},
+             {"Iges", Ko_OptionDoc::AcceptBadData, true,
+              "edges standard vertices splines 1. A body without a name is still faulty after its repair: the loops of "
+              "a face do not bound one region ",
+              faceWithoutWidth},
+         }) {
+        SCOPED_TRACE(testing::Message() << row.format << ", " << row.steps);
+        askFor(pipelineOf(row.format).option);
+        row.option->SetValue(row.value);
+        EXPECT_EQ(stepsOf([&] { heal({row.make()}); }), row.steps);
+    }
+}
 
 TEST_F(PipelinesTest, SayThatAnOldVariableNoLongerCounts) {
     for (auto const& [value, warnings] : std::initializer_list<std::pair<char const*, std::size_t>>{
@@ -298,6 +312,44 @@ TEST_F(PipelinesTest, AReportNamesWhatIsWrong) {
     }
 }
 
+TEST_F(PipelinesTest, ABodyThatCannotBeCheckedIsNoSoundOne) {
+    Ko_CocoonTagHandle const container(new Ko_CocoonTag);
+    container->insertSolids(Ko_BodyTag::of(make_cube()));
+    kernel_test_plan plan;
+    plan.fail("api_check_entity");
+    VORNEventRecorder const heard;
+    Ko_FaultReport(container).tell();
+    EXPECT_EQ(heard.GetEvents<VORNWarningEvent>().size(), 1u);
+}
+
+TEST_F(PipelinesTest, ABodyWithAWireOfItsOwnIsNotEmpty) {
+    Ko_CocoonTagHandle const container(new Ko_CocoonTag);
+    BODY *const body = make_cube(), *const other = wire();
+    WIRE* const whisker = other->lump()->shell()->wire();
+    detail::set_parts(other->lump()->shell(), std::vector<WIRE*>());
+    body->set_wire(whisker);
+    whisker->set_body(body);
+    container->insertSolids(Ko_BodyTag::of(body));
+    Ko_RepairWalk::forEachBody(container, [](Ko_RepairWalk& visit) { visit.body()->getDef()->lump()->lose(); });
+    EXPECT_EQ(container->getSolids().count(), 1);
+}
+
+// Documents list them among their bodies.
+TEST_F(PipelinesTest, FreeVerticesStayAsTheyAre) {
+    for (Pipeline const& pipeline : pipelines) {
+        SCOPED_TRACE(pipeline.name);
+        askFor(pipeline.option);
+        Ko_CocoonTagHandle const container(new Ko_CocoonTag);
+        VERTEX* const vertex = vertex_at({1, 2, 3});
+        container->insertSolids(Ko_BodyTag::ofEntity(vertex));
+        VORNEventRecorder const heard;
+        container->doRepair();
+        ASSERT_EQ(container->getSolids().count(), 1);
+        EXPECT_EQ(container->getSolids()[0]->getEntity(), vertex);
+        EXPECT_EQ(heard.GetEvents<VORNWarningEvent>().size(), 0u);
+    }
+}
+
 TEST_F(PipelinesTest, ABodyWithoutExtentGoesWithAWord) {
     askFor(Ko_OptionDoc::HealBodyPostProcessStep);
     VORNEventRecorder const heard;
@@ -346,7 +398,8 @@ TEST_F(PipelinesTest, DecideWhatBecomesOfEachBody) {
              {Ko_OptionDoc::HealBodyPostProcessProE, {point, nothing, make_cube}, "1 3, reported 1 2"},
              {Ko_OptionDoc::HealBodyPostProcessLorn, {inThree, make_cube, make_cube}, "1 + + 2 3, reported 3 4 5"},
              {Ko_OptionDoc::HealBodyPostProcessLorn, {faceOfTwoSquares, make_cube}, "1 2 +, reported 1 2 3"},
-             {Ko_OptionDoc::HealBodyPostProcessPell, {touchingLumps, make_cube}, "1 2 +, reported 1 2"},
+             {Ko_OptionDoc::HealBodyPostProcessLorn, {nothing, make_cube}, "0 2, reported 1 2"},
+             {Ko_OptionDoc::HealBodyPostProcessPell, {touchingLumps, nothing, make_cube}, "1 0 3 +, reported 1 2 3"},
              {Ko_OptionDoc::HealBodyPostProcessPell, {touchingShells, make_cube}, "1 2 + +, reported 1 2"},
              {Ko_OptionDoc::HealBodyPostProcessUg,
               {faceWithoutSurface, wire, nothing, make_cube},
@@ -357,7 +410,10 @@ TEST_F(PipelinesTest, DecideWhatBecomesOfEachBody) {
               {faceOfTwoSquares, nothing, make_cube},
               "1 0 3 +, reported 1 2 3 4",
               1},
-             {Ko_OptionDoc::HealBodyPostProcessVda, {shortWire, wire, point}, "2 3, reported 1 2", 1},
+             {Ko_OptionDoc::HealBodyPostProcessVda,
+              {shortWire, wire, point, wireWithShortStart},
+              "2 3 4, reported 1 2 3",
+              1},
              {Ko_OptionDoc::HealBodyPostProcessStep,
               {faceOfTwoSquares, nothing, wire, [] { return new BODY; }, touchingShells},
               "+ 1 0 3 5 + +, reported 0 1 2 3 4",
@@ -368,6 +424,7 @@ TEST_F(PipelinesTest, DecideWhatBecomesOfEachBody) {
               "1 0 3 +, reported 1 3",
               1},
              {Ko_OptionDoc::HealBodyPostProcessIdeas, {faultyWire, nothing, wire, make_cube}, "+ + + 3 4, reported"},
+             {Ko_OptionDoc::HealBodyPostProcessIdeas, {touchingShells, make_cube}, "1 2 + +, reported"},
              {Ko_OptionDoc::HealBodyPostProcessInventor, {wire, make_cube, point}, "2, reported", 2},
              {Ko_OptionDoc::HealBodyPostProcessInventor, {blockWithWire, wire}, "1, reported", 1},
              {Ko_OptionDoc::HealBodyPostProcessJT, {touchingShells, nothing, make_cube}, "1 0 3 + +, reported"},
@@ -519,6 +576,60 @@ TEST_F(PipelinesTest, ABodyAloneGetsTheStandardRepair) {
     VORNKoRepairUtils::postProcessHeal(static_cast<Ko_BodyTag*>(nullptr));
 }
 
+BODY* withEdgeThatVerticesHide() {
+    BODY* const body = make_block({0, 0, 0}, {30, 20, 10});
+    EDGE* const edge = make_short_start(straightEdge(body), 0.03);
+    for (VERTEX* const end : {edge->start(), edge->end()}) {
+        TVERTEX* made = nullptr;
+        api_replace_vertex_with_tvertex(end, made);
+        made->set_tolerance(0.08);
+    }
+    return body;
+}
+
+TEST_F(PipelinesTest, VdaLeavesGeometryAloneUnlessAsked) {
+    for (bool const isAsked : {false, true}) {
+        askFor(Ko_OptionDoc::HealBodyPostProcessVda);
+        Ko_OptionDoc::RepairGeometry->SetValue(isAsked);
+        EXPECT_EQ(heal({withEdgeThatVerticesHide()})[0]->getEdges().count(), isAsked ? 12 : 13);
+    }
+}
+
+// Only while it repairs, and for its own thread. Hosts find the option off then.
+TEST_F(PipelinesTest, IgesTrimsSoundSurfaces) {
+    for (bool const heals : {true, false})
+        for (bool const wasOn : {false, true}) {
+            askFor(Ko_OptionDoc::HealBodyPostProcessIges);
+            Ko_OptionDoc::HealBody->SetValue(heals);
+            Ko_OptionDoc::DoSplineResurface->SetValue(1);
+            Ko_OptionDoc::TrimSurfsWithoutErr->SetValue(wasOn);
+            bool isOnElsewhere = wasOn;
+            kernel_test_plan plan;
+            auto const look = [&] { isOnElsewhere = optionValue(Ko_OptionDoc::TrimSurfsWithoutErr); };
+            plan.act(
+                "trim_face", [&] { std::thread(look).join(); }, 0);
+            heal({make_patch()});
+            EXPECT_EQ(plan.calls("trim_face"), heals);
+            EXPECT_EQ(isOnElsewhere, wasOn);
+            EXPECT_EQ(optionValue(Ko_OptionDoc::TrimSurfsWithoutErr), wasOn && !heals);
+        }
+}
+
+TEST_F(PipelinesTest, PellMergesNoEdgesWithoutTheKernelsOption) {
+    Ko_CocoonTagHandle const container(new Ko_CocoonTag);
+    container->insertSolids(Ko_BodyTag::of(make_cube()));
+    kernel_test_plan plan;
+    plan.hide_option("merge_spline_vertex");
+    VORNKoRepairUtils::mergeC1Edges(container);
+    EXPECT_EQ(plan.calls("api_clean_entity"), 0);
+}
+
+TEST_F(PipelinesTest, ProESortsTheLumpsOfABodyAlone) {
+    BODY* const body = row_of_blocks(2, 3, VORNKoRepairUtils::Shells);
+    VORNKoRepairUtils::postProcessRepairProe(Ko_BodyTag::of(body));
+    EXPECT_EQ(detail::chain(body->lump()).size(), 2u);
+}
+
 // Their own repairs, for what their formats bring. Each has nothing left to do afterwards.
 TEST_F(PipelinesTest, LeaveNothingToTheirOwnSteps) {
     using Cleanup = Ko_PostProcessUtil;
@@ -529,16 +640,6 @@ TEST_F(PipelinesTest, LeaveNothingToTheirOwnSteps) {
             fault(body);
             return body;
         };
-    };
-    auto const small = [] {
-        BODY* const body = make_block({0, 0, 0}, {30, 20, 10});
-        EDGE* const edge = make_short_start(straightEdge(body), 0.03);
-        for (VERTEX* const end : {edge->start(), edge->end()}) {
-            TVERTEX* made = nullptr;
-            api_replace_vertex_with_tvertex(end, made);
-            made->set_tolerance(0.08);
-        }
-        return body;
     };
     auto const open = [] {
         BODY *const body = make_cube(), *alone = nullptr;
@@ -581,7 +682,7 @@ TEST_F(PipelinesTest, LeaveNothingToTheirOwnSteps) {
               cleanup(&Cleanup::fixSurfCntrlPntCoincidence)},
              {"small edge within its vertices",
               {"Lorn", "Ug", "Vda", "Ps", "Step", "Iges"},
-              small,
+              withEdgeThatVerticesHide,
               [](Ko_BodyTag* body) { Cleanup(body).removeSmallTolerantEdges(true); }},
              {"one-sided sheet",
               {"ProE", "Pell", "Ideas"},
@@ -591,6 +692,12 @@ TEST_F(PipelinesTest, LeaveNothingToTheirOwnSteps) {
               {"Ug", "Vda"},
               torn,
               [](Ko_BodyTag* body) { body->remDuplVerticesByReplaceVert(); }},
+             {"border that crosses itself",
+              {"Vda"},
+              withLoopInItsBorder,
+              cleanup(&Cleanup::fixLeftOverCurveSelfIntTrim)},
+             {"wire that comes to a halt", {"Iges"}, halting, cleanup(&Cleanup::fixLeftOverCurveIrreg)},
+             {"wire that crosses itself", {"Iges"}, looping, cleanup(&Cleanup::fixLeftOverCurveSelfInt)},
          })
         for (char const* const format : row.formats) {
             SCOPED_TRACE(testing::Message() << format << ", " << row.name);
@@ -819,6 +926,13 @@ TEST_F(PipelinesTest, WithoutAContainerThereIsNothingToRepair) {
         Ko_OptionDoc::HealBody->SetValue(heals);
         for (auto const& repair : repairs) repair(nullptr);
     }
+    void (*const ofOneBody[])(Ko_BodyTag*) = {Utils::postProcessRepairProe, Utils::postProcessRepairPell,
+                                              Utils::postProcessRepairPs, Utils::postProcessRepairJT};
+    for (auto const& repair : ofOneBody) repair(nullptr);
+    Ko_BodyTag* none = nullptr;
+    VORNDynamicArray<Ko_BodyTag*> splitOff;
+    Utils::postProcessRepairLorn(none, splitOff);
+    Utils::TrimBodyFaces(none);
     EXPECT_FALSE(Utils::isWireSmall(nullptr));
     Utils::splitWireBody(nullptr, true);
 }

@@ -40,18 +40,24 @@ BODY* nearlyTouching(double gap, double tolerance, Utils::Component component) {
     return joined({body, blockAt({1 + gap, 1, 1})}, component);
 }
 
-// Two blocks with one vertex at the corner where they meet.
-BODY* joinedAtCorner(Utils::Component component) {
-    BODY* const body = nearlyTouching(0, 0, component);
+// All edges that end at the place do so at one vertex.
+VERTEX* joinVerticesAt(BODY* body, QEBposition const& place) {
     VERTEX* common = nullptr;
     for (ENTITY* const entity : edgesOf(body)) {
         auto* const edge = static_cast<EDGE*>(entity);
         for (VERTEX* const end : {edge->start(), edge->end()}) {
-            if (end->geometry()->coords().distance_to_point({1, 1, 1}) > QEBresabs) continue;
+            if (end->geometry()->coords().distance_to_point(place) > QEBresabs) continue;
             if (!common) common = end;
             end == edge->start() ? edge->set_start(common) : edge->set_end(common);
         }
     }
+    return common;
+}
+
+// Two blocks with one vertex at the corner where they meet.
+BODY* joinedAtCorner(Utils::Component component) {
+    BODY* const body = nearlyTouching(0, 0, component);
+    joinVerticesAt(body, {1, 1, 1});
     return body;
 }
 
@@ -65,10 +71,35 @@ TEST(TouchingPartsTest, TouchWhereVerticesLieWithinReach) {
         EXPECT_FALSE(touch(nearlyTouching(0.01, 0.01, component)));
         EXPECT_FALSE(touch(make_touching_blocks())); // at vertices that both use
         EXPECT_FALSE(touch(joinedAtCorner(component)));
+        BODY* const damaged = nearlyTouching(0, 0, component);
+        static_cast<EDGE*>(edgesOf(damaged)[0])->start()->set_geometry(nullptr);
+        EXPECT_TRUE(touch(damaged));
     }
     EXPECT_FALSE(Utils::HasOTVAcrossComponents(nearlyTouching(0, 0, Utils::Shells), Utils::Lumps));
     EXPECT_FALSE(Utils::HasOTVAcrossComponents(nearlyTouching(0, 0, Utils::Shells), 2));
     EXPECT_FALSE(Utils::HasOTVAcrossComponents(nullptr, Utils::Shells));
+}
+
+void widen(VERTEX* vertex, double tolerance) {
+    TVERTEX* made = nullptr;
+    check_outcome(api_replace_vertex_with_tvertex(vertex, made));
+    made->set_tolerance(tolerance);
+}
+
+TEST(TouchingPartsTest, TouchAlsoAtVerticesThatTheyShare) {
+    for (Utils::Component const component : {Utils::Shells, Utils::Lumps}) {
+        BODY* const corner = joinedAtCorner(component);
+        widen(joinVerticesAt(corner, {1, 1, 0}), 1.2); // of one, and reaches what both use
+        EXPECT_TRUE(Utils::HasOTVAcrossComponents(corner, component));
+
+        for (double const tolerance : {0.0, 1.2}) { // of one of two that both use
+            BODY* const first = make_block({0, 0, 0}, {4, 4, 1});
+            if (tolerance > 0) widen(joinVerticesAt(first, {4, 4, 0}), tolerance);
+            BODY* const edge = joined({first, make_block({4, 4, 0}, {8, 8, 1})}, component);
+            for (double const z : {0, 1}) joinVerticesAt(edge, {4, 4, z});
+            EXPECT_EQ(Utils::HasOTVAcrossComponents(edge, component), tolerance > 0);
+        }
+    }
 }
 
 TEST(TouchingPartsTest, ShellsBecomeBodiesAtTheSamePlaceWithTheSameMarks) {
@@ -101,15 +132,25 @@ TEST(TouchingPartsTest, AVoidStaysWithTheShellRoundIt) {
     ASSERT_EQ(made.count(), 1);
     EXPECT_NEAR(volumeOf(body), 64 - 1, 1e-5);
     EXPECT_NEAR(volumeOf(static_cast<BODY*>(made[0])), 27 - 1, 1e-5);
+
+    BODY* const one = joined({hollowAt({0, 0, 0}), make_block({0, 0, 0}, {4, 4, 4})}, Utils::Shells);
+    std::string const before = text_of(one);
+    bodies = list_of({one});
+    Utils::ko_separate_shells(bodies, made);
+    EXPECT_EQ(text_of(one), before);
 }
 
 TEST(TouchingPartsTest, LumpsBecomeBodiesInOneMarkedGroup) {
     BODY* const body = row_of_blocks(3, 1, Utils::Lumps);
     BODY* const apart = row_of_blocks(2, 3, Utils::Lumps);
-    ENTITY_LIST bodies = list_of({body, apart});
+    BODY* const hollow = joined({make_block({0, 0, 0}, {4, 4, 4}), hollowAt({0, 0, 0})}, Utils::Lumps); // one solid
+    ENTITY_LIST bodies = list_of({body, apart, hollow});
     Utils::SeparateLumpsIfOTV(bodies);
-    ASSERT_EQ(bodies.count(), 4);
+    ASSERT_EQ(bodies.count(), 5);
     EXPECT_EQ(detail::chain(apart->lump()).size(), 2u);
+    ENTITY_LIST none;
+    api_ct_return_groups(hollow, none);
+    EXPECT_EQ(none.count(), 0);
 
     ENTITY_LIST groups;
     api_ct_return_groups(body, groups);
@@ -118,18 +159,25 @@ TEST(TouchingPartsTest, LumpsBecomeBodiesInOneMarkedGroup) {
     EXPECT_TRUE(ko_named_value(groups[0], Ko_AttribName::SeparatedBodies, mark));
     EXPECT_EQ(mark, 1);
     EXPECT_EQ(entries_of(static_cast<QEBGROUP*>(groups[0])->members()),
-              (std::vector<ENTITY*>{body, bodies[2], bodies[3]}));
+              (std::vector<ENTITY*>{body, bodies[3], bodies[4]}));
 }
 
 TEST(TouchingPartsTest, ShellsAndLumpsAreSortedInsideABody) {
     BODY* const body = row_of_blocks(2, 3, Utils::Shells);
+    std::vector<FACE*> faces;
+    for (FACE* const face : found<FACE>(body)) faces.push_back(face);
+    SHELL* const shell = body->lump()->shell();
+    detail::set_parts(shell->next(), std::vector<FACE*>());
+    detail::set_parts(shell, faces);
+    detail::set_parts(body->lump(), {shell});
     Ko_BodyTag* tag = Ko_BodyTag::of(body);
     EXPECT_TRUE(Utils::SeparateShellsAndLumps(tag));
     EXPECT_EQ(detail::chain(body->lump()).size(), 2u);
-    for (BODY* const wire : {make_point({0, 0, 0}), make_wire({{0, 0, 0}, {1, 0, 0}}, {{0, 1}})}) {
-        tag = Ko_BodyTag::of(wire);
-        EXPECT_TRUE(Utils::SeparateShellsAndLumps(tag));
-    }
+    BODY* const wires = joined({make_wire({{0, 0, 0}, {1, 0, 0}}, {{0, 1}}), make_point({5, 0, 0})}, Utils::Shells);
+    std::string const before = text_of(wires);
+    tag = Ko_BodyTag::of(wires);
+    EXPECT_TRUE(Utils::SeparateShellsAndLumps(tag));
+    EXPECT_EQ(text_of(wires), before);
     tag = nullptr;
     EXPECT_FALSE(Utils::SeparateShellsAndLumps(tag));
 }
@@ -142,6 +190,8 @@ TEST(RepairedBodyTest, IsEmptyOrOpen) {
     };
     BODY* const halfEmpty = joined({make_cube(), blockAt({3, 3, 3})}, Utils::Shells);
     detail::set_parts(halfEmpty->lump()->shell(), std::vector<FACE*>());
+    BODY *const sheetWithWire = make_patch(), *const wire = make_wire({{0, 0, 0}, {1, 0, 0}}, {{0, 1}});
+    detail::set_parts(sheetWithWire->lump()->shell(), detail::chain(wire->lump()->shell()->wire()));
     for (Row const& row : std::initializer_list<Row>{
              {"nothing", nullptr, true, false},
              {"body without lumps", new BODY, true, false},
@@ -152,6 +202,7 @@ TEST(RepairedBodyTest, IsEmptyOrOpen) {
              {"block and wire", joined({make_cube(), make_wire({{5, 0, 0}, {6, 0, 0}}, {{0, 1}})}, Utils::Lumps), false,
               false},
              {"empty shell before a full one", halfEmpty, true, true},
+             {"sheet with a wire in its shell", sheetWithWire, false, true},
          }) {
         SCOPED_TRACE(row.name);
         EXPECT_EQ(Utils::isEmpty(row.body), row.isEmpty);
@@ -166,6 +217,7 @@ TEST(RepairedBodyTest, GetsDoubleSidedFaces) {
         view->getDef()->set_cont(1);
     }
     Utils::makeDoubleSided(body);
+    Utils::makeDoubleSided(static_cast<FACE*>(nullptr));
     for (Ko_FaceTag* const face : Ko_BodyTag::of(body)->getFaces()) {
         EXPECT_EQ(face->getDef()->sides(), 1);
         EXPECT_EQ(face->getDef()->cont(), 0);

@@ -7,6 +7,7 @@
 #include "healing/step_sources/VORNStepTolmHealer.h"
 #include "platform/kernel/bspline/conversion.h"
 #include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/modelling/tolerance.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/file_info.h"
 #include "platform/kernel/runtime/scope.h"
@@ -15,6 +16,7 @@
 #include "tests/support/everywhere.h"
 #include "tests/support/real_parts.h"
 #include "tests/support/soundness.h"
+#include "tests/support/spline_bodies.h"
 #include "tests/support/stray_geometry.h"
 #include "tests/support/structure.h"
 
@@ -254,6 +256,37 @@ TEST(StepCurvesTest, SplitsOnlyWhereAPieceIsLeft) {
         VORNStepTolmHealer::fixCurveG0Errors(edge);
         EXPECT_EQ(edgesOf(body).count(), 11 + pieces);
         EXPECT_NEAR(volumeOf(body), 1000, 1);
+        EXPECT_EQ(flawsOf(body), "");
+    }
+}
+
+TEST(StepCurvesTest, SplitsAtGapsBesideCornersButNotWithinAVertex) {
+    BODY* const body = make_block({0, 0, 0}, {10, 10, 10});
+    auto* const edge = static_cast<EDGE*>(edgesOf(body)[0]);
+    breakCurve(edge, {0.3}, Break::corner, {0, 0, 0.01});
+    breakCurve(edge, {0.001, 0.6, 0.999}, Break::gap, {0, 0, 0.01});
+    for (VERTEX* const end : {edge->start(), edge->end()}) {
+        TVERTEX* wide = nullptr;
+        check_outcome(api_replace_vertex_with_tvertex(end, wide));
+        wide->set_tolerance(0.05);
+    }
+    VORNStepTolmHealer::fixCurveG0Errors(edge);
+    EXPECT_EQ(edgesOf(body).count(), 14);
+}
+
+// In metres, what else renews traces takes those of a short piece for near enough.
+TEST(StepCurvesTest, PiecesGetTracesThatRunWithThem) {
+    kept_value const keep(*save_info);
+    save_info->set_units(1000);
+    for (BodyVariant const& variant : bodyVariants) {
+        SCOPED_TRACE(variant.name);
+        BODY* body = ofSplines(make_block({0, 0, 0}, {0.03, 0.02, 0.01}));
+        auto* const edge = static_cast<EDGE*>(edgesOf(body)[0]);
+        turn_pcurves(edge);
+        breakCurve(edge, {0.3, 0.6}, Break::gap, {1e-5, 2e-5, 3e-5});
+        body = variant.apply(body);
+        VORNStepTolmHealer::makeVertTolIfReqd(body, true);
+        EXPECT_EQ(edgesOf(body).count(), 14);
         EXPECT_EQ(flawsOf(body), "");
     }
 }

@@ -69,6 +69,10 @@ TEST(StepHealerLoops, ASurfaceOfTwoFacesIsTurnedForOne) {
     std::vector<FACE*> faces;
     for (double const u : {0.0, 3.0}) faces.push_back(make_squares(plane({0, 0, 0}, {0, 0, 1}), {{u, 0, 1}}));
     faces[1]->set_geometry(faces[0]->geometry());
+    VORNStepTolmHealer::negateFaceGeom(faces[0]);
+    for (int const i : {0, 1})
+        EXPECT_EQ(static_cast<plane const*>(detail::surface_of(faces[i]))->normal.z, i == 0 ? -1 : 1);
+    faces[0]->set_geometry(faces[1]->geometry());
     reverse_loop(faces[0]->loop());
     loops.run(make_body(faces));
     for (FACE* const face : faces) EXPECT_NEAR(areaOf(face), 1.0, 1e-9);

@@ -138,7 +138,9 @@ TEST_F(StepHealerTest, PartsFromStepSourcesArriveHealed) {
                 ForeignBody source(withPCurves(isMirrored ? moved(body, scale_transf(1, -1, 1)) : body));
                 Ko_OptionDoc::HealBodyPostProcessStep->SetValue(true);
                 VORNEventRecorder const heard;
-                Imported const target(source, {{"Healing", true}}, unit);
+                // The last one is for assemblies.
+                Imported const target(source, {{"Healing", true}, {"HealAssemBodiesAfterCompleteTranslation", true}},
+                                      unit);
                 EXPECT_EQ(heard.GetEvents<VORNStartTranslateRepairEvent>().size(), 1u);
                 ASSERT_EQ(target.bodies().size(), 1u);
                 BODY* const healed = target.bodies()[0];
@@ -209,6 +211,75 @@ TEST_F(StepHealerTest, CreasedFacesAreSplit) {
             }
 }
 
+QEBposition const eaves[] = {{-1, 0, 0}, {1, 0, 0}, {1, 2, 0}, {-1, 2, 0}};
+
+// Two slopes, and a crease at their ridge.
+spline slopes() {
+    double const u[] = {0, 0, 1, 2, 2}, v[] = {0, 0, 1, 1};
+    QEBposition const net[] = {eaves[0], eaves[3], {0, 0, 0.3}, {0, 2, 0.3}, eaves[1], eaves[2]};
+    int uPole = 0, vPole = 0;
+    return spline(new skin_spl_sur(bs3_surface_from_ctrlpts(1, 0, bs_open, uPole, 3, 1, 0, bs_open, vPole, 2, net,
+                                                            nullptr, QEBresabs, 5, u, 4, v, QEBresnor),
+                                   0.0));
+}
+
+int creasesOf(surface const& shape) {
+    int count = 0;
+    shape.discontinuities_u(count, 1);
+    return count;
+}
+
+void flatten(spline const& shape) {
+    bs_surface_data& net = *shape.sur()->get_sur();
+    for (std::size_t z = 2; z < net.poles.size(); z += 4) net.poles[z] = 0;
+    net.changed();
+}
+
+// Below each end runs an arc from eave to eave.
+BODY* roof() {
+    VERTEX* corners[4];
+    std::ranges::transform(eaves, corners, vertex_at);
+    auto const arc = [&](VERTEX* from, VERTEX* to) {
+        QEBposition const start = from->geometry()->coords(), end = to->geometry()->coords();
+        QEBposition const poles[] = {start, {0, start.y, 0.6}, end};
+        double const knots[] = {0, 0, 0, 1, 1, 1};
+        intcurve const shape(bs3_curve_from_ctrlpts(2, 0, 0, 0, 3, poles, nullptr, QEBresabs, 6, knots, QEBresnor),
+                             0.0);
+        return new EDGE(from, to, make_curve(shape), 0, 9, QEBinterval(0.0, 1.0));
+    };
+    BODY* const body = make_body({make_face(slopes(), {{{arc(corners[0], corners[1]), 0},
+                                                        {line_between(corners[1], corners[2]), 0},
+                                                        {arc(corners[2], corners[3]), 0},
+                                                        {line_between(corners[3], corners[0]), 0}}})});
+    sg_add_pcurves_to_entity(body);
+    return body;
+}
+
+TEST_F(StepHealerTest, PiecesOfCreasedFacesGetTheTolerancesThatTheyNeed) {
+    BODY* const body = roof();
+    for (ENTITY* const edge : edgesOf(body)) move_curve(static_cast<EDGE*>(edge), {1e-3, 2e-3, 1e-3});
+    VORNStepTolmHealer::splitG1DiscFaces(Ko_BodyTag::of(body), false);
+    EXPECT_EQ(facesOf(body).size(), 2u);
+    EXPECT_EQ(flawsOf(body), "");
+}
+
+// They are known from when somebody last asked. Also those of surfaces that lead the edges.
+TEST_F(StepHealerTest, CreasesAreSoughtAnew) {
+    for (bool const isFlat : {true, false}) {
+        BODY* const body = roof();
+        spline const below = slopes();
+        auto* const edge = static_cast<EDGE*>(edgesOf(body)[0]);
+        auto const& shape = static_cast<intcurve const&>(*detail::curve_of(edge));
+        edge->set_geometry(make_curve(intcurve(bs3_curve_copy(shape.cur()), 0.0, below, plane({0, 0, 0}, {0, 1, 0}))));
+        spline const& changed = isFlat ? static_cast<spline const&>(*detail::surface_of(first_face(body))) : below;
+        EXPECT_EQ(creasesOf(changed), 1);
+        flatten(changed);
+        VORNStepTolmHealer::splitG1DiscFaces(Ko_BodyTag::of(body), false);
+        EXPECT_EQ(creasesOf(changed), 0);
+        EXPECT_EQ(facesOf(body).size(), isFlat ? 1u : 2u);
+    }
+}
+
 TEST_F(StepHealerTest, PlaneFacesLoseTheirTraces) {
     BODY* const body = withPCurves(make_tolerant_block());
     ENTITY_LIST coedges;
@@ -248,14 +319,14 @@ TEST_F(StepHealerTest, SolidsThatTouchAtACornerComeApart) {
 }
 
 TEST_F(StepHealerTest, FaultyWiresComeApartUnlessTheUserMinds) {
-    for (bool const explodes : {true, false}) {
+    for (char const* const refused :
+         {"", VORNOptionName::Ostrel_Import_Explode_Class2Wires, VORNOptionName::Ostrel_Import_Explode_Class3Wires}) {
         BODY* const body = make_wire({{0, 0, 0}, {1, 0, 0}, {2, 0, 0}}, {{0, 1}, {1, 2}});
         COEDGE* const second = static_cast<EDGE*>(edgesOf(body)[1])->coedge();
         second->set_previous(second); // and the first one still goes on to it
         framework_detail::option_scope const own(framework_detail::new_option_set());
-        if (!explodes)
-            framework_detail::put_option(VORNOptionName::Ostrel_Import_Explode_Class2Wires, VORNValue(false));
-        EXPECT_EQ(heal(body).size(), explodes ? 2u : 1u);
+        if (*refused) framework_detail::put_option(refused, VORNValue(false));
+        EXPECT_EQ(heal(body).size(), *refused ? 1u : 2u);
     }
 }
 

@@ -27,6 +27,17 @@ TEST(StepVerticesTest, BecomeTolerantBesideTheirCurves) {
         }
 }
 
+TEST(StepVerticesTest, BecomeTolerantEachForItself) {
+    for (bool const isEnd : {false, true}) {
+        BODY* const body = make_wire({{0, 0, 0}, {5, 0, 0}}, {{0, 1}});
+        auto* const edge = static_cast<EDGE*>(edgesOf(body)[0]);
+        (isEnd ? edge->end() : edge->start())->set_geometry(new APOINT({isEnd ? 5.0 : 0.0, 0.01, 0}));
+        VORNStepTolmHealer::makeVertTolIfReqd(body, false);
+        EXPECT_EQ(bool(is_TVERTEX(edge->start())), !isEnd);
+        EXPECT_EQ(bool(is_TVERTEX(edge->end())), isEnd);
+    }
+}
+
 TEST(StepVerticesTest, ReachTheStartsOfTheirTolerantCoedges) {
     struct Case {
         char const* name;
