@@ -3,9 +3,10 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <deque>
 #include <functional>
+#include <limits>
 #include <numbers>
+#include <queue>
 #include <tuple>
 #include <unordered_map>
 #include <unordered_set>
@@ -48,30 +49,27 @@ public:
     }
 
     // Faces that no reversal of loops makes sound have an edge that leads the wrong way, and so have faces that cover
-    // each other. The change that takes most faults from its two faces is made.
+    // each other. The change that takes most faults from its two faces is made first: what a wrong arc crosses may seem
+    // wrong as well. So a face waits while another one may gain more.
     void turnEdges() {
         ENTITY_LIST turned;
-        std::deque<Face*> torn;
+        std::priority_queue<std::tuple<Gain, int, Face*>> torn; // by what they may gain, then in their order
+        int last = 0;
+        auto const wait = [&](Face& each, Gain const& hope) { torn.emplace(hope, --last, &each); };
         auto const check = [&](Face& each) {
-            if (isTorn(each)) torn.push_back(&each);
+            if (isTorn(each)) wait(each, {std::numeric_limits<int>::max(), 0, 0.0});
         };
         for (Face& each : faces_) check(each);
-        for (; !torn.empty(); torn.pop_front()) {
-            if (!isTorn(*torn.front())) continue;
-            OtherWay best;
-            auto const consider = [&](EDGE* edge, COEDGE* side) {
-                if (OtherWay other = otherWayOf(edge, side); other.gain > best.gain) best = std::move(other);
-            };
-            for (LOOP const* const loop : torn.front()->loops)
-                for (COEDGE* const side : detail::ring(loop)) {
-                    if (side->next() == side || turned.lookup(side->edge()) >= 0) continue;
-                    if (isPlane(torn.front()->face) && !isForPlanes(side->edge())) continue;
-                    if (ko_has_two_ways(side->edge())) consider(side->edge(), nullptr);
-                    COEDGE const* const other = ko_other_side(side);
-                    bool const leadsOnBackwards = side->previous() && side->end() == side->previous()->end();
-                    if (leadsOnBackwards && other && other->sense() == side->sense()) consider(side->edge(), side);
-                }
+        while (!torn.empty()) {
+            Face& each = *std::get<Face*>(torn.top());
+            torn.pop();
+            if (!isTorn(each)) continue;
+            OtherWay best = bestWayOf(each, turned);
             if (!best.isWorthIt()) continue;
+            if (!torn.empty() && best.gain < std::get<Gain>(torn.top())) {
+                wait(each, best.gain);
+                continue;
+            }
             best.take();
             isWrongArc_.clear(); // those beside it may have met it
             turned.add(best.edge);
@@ -221,11 +219,12 @@ private:
 
     // What the faces beside an edge would say if it led the other way round its curve, or if one of them saw it run the
     // other way.
+    using Gain = std::tuple<int, int, double>; // fewer faults, fewer folds, less length
     struct OtherWay {
         EDGE* edge = nullptr;
         COEDGE* side = nullptr; // null: all sides
         std::vector<std::pair<Face*, Ko_FaceReading>> readings{};
-        std::tuple<int, int, double> gain{}; // fewer faults, fewer folds, less length
+        Gain gain{};
 
         void take() const { side ? side->set_sense(!side->sense()) : ko_turn_round(edge); }
         // A bare tip alone turns nothing: the cone may be meant so, whatever steps its rim has.
@@ -234,6 +233,23 @@ private:
             return faults > 1 || (faults == 1 && folds > 0);
         }
     };
+
+    OtherWay bestWayOf(Face const& each, ENTITY_LIST const& turned) {
+        OtherWay best;
+        auto const consider = [&](EDGE* edge, COEDGE* side) {
+            if (OtherWay other = otherWayOf(edge, side); other.gain > best.gain) best = std::move(other);
+        };
+        for (LOOP const* const loop : each.loops)
+            for (COEDGE* const side : detail::ring(loop)) {
+                if (side->next() == side || turned.lookup(side->edge()) >= 0) continue;
+                if (isPlane(each.face) && !isForPlanes(side->edge())) continue;
+                if (ko_has_two_ways(side->edge())) consider(side->edge(), nullptr);
+                COEDGE const* const other = ko_other_side(side);
+                bool const leadsOnBackwards = side->previous() && side->end() == side->previous()->end();
+                if (leadsOnBackwards && other && other->sense() == side->sense()) consider(side->edge(), side);
+            }
+        return best;
+    }
 
     OtherWay otherWayOf(EDGE* edge, COEDGE* side) {
         OtherWay other{edge, side};

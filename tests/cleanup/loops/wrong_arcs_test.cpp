@@ -193,6 +193,28 @@ TEST(WrongArcs, OneThatLeadsFarAwayIsTurnedBack) {
                      {cut, innerArc, outerArc, down, there, back}, cut);
 }
 
+// Round the wrong way, a slanted cut through a wall crosses the wall's upper rim. The bevel above that is asked first.
+TEST(WrongArcs, OneThatCrossesAnotherIsTurnedBackInPlaceOfThat) {
+    double const lean = 1.17; // z = lean * y - 6
+    QEBunit_vector const below = normalise(QEBvector(0, lean, -1));
+    auto const onCut = [&](double degrees) {
+        return cornerAt(10, degrees, lean * 10 * std::sin(degrees * std::numbers::pi / 180) - 6);
+    };
+    Bevel bevel(-1, 0, 60);
+    VERTEX *const a = onCut(0), *const b = onCut(20), *const c = cornerAt(10, 20, -8), *const d = cornerAt(10, 60, -8);
+    EDGE* const cut =
+        new EDGE(a, b, make_curve(ellipse({0, 0, -6}, -below, QEBvector(10, 0, 0), std::hypot(1, lean))), 0);
+    EDGE *const chord = line_between(a, b), *const lower = arcBetween(c, d), *const step = line_between(b, c);
+    EDGE *const there = line_between(bevel.arc->start(), a), *const back = line_between(d, bevel.arc->end());
+    std::vector<EDGE*> edges = bevel.edges;
+    edges.insert(edges.end(), {cut, chord, lower, step, there, back});
+    cone const wall(ellipse({0, 0, 0}, up, QEBvector(10, 0, 0), 1.0), 0.0, 1.0);
+    expectTurnedBack({bevel.faces[0],
+                      make_face(wall, {{{bevel.arc, 1}, {there, 0}, {cut, 0}, {step, 0}, {lower, 0}, {back, 0}}}),
+                      make_face(plane({0, 0, -6}, below), {{{cut, 1}, {chord, 0}}})},
+                     edges, cut);
+}
+
 // A notch in the border of a ball. Any loop on a ball is as good, but not one that crosses itself.
 TEST(WrongArcs, OneThatCrossesTheRestOfItsLoopIsTurnedBack) {
     auto const at = [](double x, double y, double z) { return vertex_at({x, y, z}); };
