@@ -379,6 +379,8 @@ QEBposition place_on(std::vector<FACE*> const& faces) {
     return whole ? whole->eval_position(whole->param_range().mid()) : QEBposition();
 }
 
+static constexpr int attempts = 32;
+
 enclosure::enclosure(std::vector<FACE*> faces) : m_faces(std::move(faces)), m_places(boxes_of(m_faces)) {}
 
 bool enclosure::on_face(QEBposition const& point) const {
@@ -403,8 +405,11 @@ point_containment enclosure::side_along_ray(QEBposition const& from, FACE* targe
     double const length = way.len();
     straight const ray(from, normalise(way));
 
+    // Which side of a film comes first, rounding decides. Only when there is nothing else, that has to do.
+    double const film = attempt < attempts / 2 ? 10.0 * QEBresabs : 0.0;
     double nearest = length + 10.0 * QEBresabs;
     point_containment answer = point_unknown;
+    bool is_hit = false;
     auto const meet = [&](std::size_t i) {
         FACE* const face = m_faces[i];
         std::optional<std::vector<ps_polygon>> polygons;
@@ -412,12 +417,15 @@ point_containment enclosure::side_along_ray(QEBposition const& from, FACE* targe
         auto const hits =
             take_hits(d3_cu_sf_int(ray, {0.0, 1.5 * length}, surface_under(face), m_places[i], QEBresabs));
         for (curve_surf_int const& hit : hits) {
-            if (hit.param >= nearest) continue;
+            if (hit.param >= nearest + (is_hit ? film : 0.0)) continue;
             if (!polygons) polygons = polygons_of(face);
             int const side = detail::side_of(*polygons, hit.point, hit.uv);
             if (side == point_outside) continue;
-            nearest = hit.param;
-            answer = side == point_boundary ? point_unknown : side_left(face, hit, ray.direction);
+            point_containment const here = side == point_boundary ? point_unknown : side_left(face, hit, ray.direction);
+            bool const is_beside = is_hit && std::abs(hit.param - nearest) < film;
+            answer = !is_beside || here == answer ? here : point_unknown;
+            nearest = std::min(nearest, hit.param);
+            is_hit = true;
         }
     };
     std::vector<std::pair<double, std::size_t>> ahead;
@@ -425,7 +433,7 @@ point_containment enclosure::side_along_ray(QEBposition const& from, FACE* targe
                    [&](std::size_t i) { ahead.emplace_back(*entry_into(m_places[i], from, way), i); });
     std::sort(ahead.begin(), ahead.end());
     for (auto const& [entry, i] : ahead) {
-        if (entry * length > nearest) break; // the rest lies behind the nearest hit
+        if (entry * length > nearest + film) break; // the rest lies behind the nearest hit
         meet(i);
     }
     return answer;
@@ -434,7 +442,7 @@ point_containment enclosure::side_along_ray(QEBposition const& from, FACE* targe
 point_containment enclosure::side_of(QEBposition const& point) const {
     if (on_face(point)) return point_boundary;
     point_containment side = point_unknown;
-    for (int attempt = 0; attempt < 32 && side == point_unknown; ++attempt)
+    for (int attempt = 0; attempt < attempts && side == point_unknown; ++attempt)
         side = side_along_ray(point, m_faces[attempt % m_faces.size()], attempt);
     if (side == point_unknown) fail();
     return side;

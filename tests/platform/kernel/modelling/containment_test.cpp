@@ -18,6 +18,7 @@
 #include "platform/kernel/modelling/pcurves.h"
 #include "platform/kernel/runtime/blocks.h"
 #include "tests/platform/kernel/modelling/bodies.h"
+#include "tests/support/real_parts.h"
 #include "tests/support/shaping.h"
 
 namespace {
@@ -265,6 +266,31 @@ TEST(Containment, RandomPointsOfBodiesAgreeWithFormulas) {
             EXPECT_EQ(side, depth < 0 ? point_inside : point_outside)
                 << each.what << " at " << p.x << ", " << p.y << ", " << p.z;
         }
+}
+
+// One of its walls is a film. Whichever of its faces is asked first, far away is outside.
+TEST(Containment, AFilmHidesNoSideOfASolid) {
+    outline const angle{{1, 0}, {1.457, 0}, {1.457, 0.051}, {1.000001, 0.051}, {1.000001, 0.406}, {1, 0.406}};
+    for (std::size_t first = 0; first < angle.size(); ++first) {
+        outline turned = angle;
+        std::ranges::rotate(turned, turned.begin() + static_cast<std::ptrdiff_t>(first));
+        BODY* const body = make_plate(turned, 0.304);
+        ENTITY_LIST faces;
+        api_get_faces(body, faces, 0, nullptr);
+        for (ENTITY* const each : faces) { // few digits put both sides in one plane
+            auto* const face = static_cast<FACE*>(each);
+            QEBbox const box = get_face_box(face);
+            bool const isInner = box.high().x < 1.1 && box.low().y > 0.05 && box.low().y < 0.1;
+            if (isInner) face->set_geometry(make_surface(plane({1, 0, 0}, {1, 0, 0})));
+        }
+        for (int i = 0; i < 100; ++i) {
+            double const way = 0.0628 * i;
+            QEBposition const far(3 * std::cos(way), 3 * std::sin(way), 2 * std::sin(5 * way));
+            point_containment side = point_unknown;
+            ASSERT_TRUE(api_point_in_body(far, body, side, 0, nullptr).ok());
+            EXPECT_EQ(side, point_outside) << first << " " << i;
+        }
+    }
 }
 
 TEST(Containment, TheBorderIsACoedgeOrAVertex) {
