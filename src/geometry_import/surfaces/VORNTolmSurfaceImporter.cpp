@@ -180,7 +180,7 @@ QEBIResult VORNTolmSurfaceImporter::CreateCone(bool cylinder) {
     if (!(answer == VORN_S_OK)) return answer;
 
     VORNPoint3D center = movedPoint(base), along = movedVector(axis).Normalize();
-    if (!cylinder && std::abs(sineTerm) > QEBresnor) {
+    if (std::abs(sineTerm) > QEBresnor) {
         double const slope = std::cos(halfAngle) / sineTerm; // heights by radii, against the axis
         QEBposition const apex = Ko_Pt3(center + along * movedLength(radius * slope));
         bool const isBeyond = liesOnSecond(m_places, apex, Ko_Vec3(along), [&](double across, double height) {
@@ -233,7 +233,7 @@ QEBIResult VORNTolmSurfaceImporter::CreateTorus() {
     double const ring = std::abs(majorRadius) * spoke.Length();
     double const tube = movedLength(minorRadius);
     constexpr int lemon = 3;
-    if (kind != lemon && ring < std::abs(tube)) {
+    if (kind != lemon) {
         auto const off = [&](double across, double height) { return std::hypot(across, height) - std::abs(tube); };
         if (liesOnSecond(m_places, Ko_Pt3(movedPoint(center)), Ko_Vec3(movedVector(axis).Normalize()),
                          [&](double across, double height) {
