@@ -3,6 +3,7 @@
 #include <cmath>
 #include <limits>
 #include <memory>
+#include <numbers>
 #include <set>
 #include <string>
 #include <thread>
@@ -154,8 +155,16 @@ TEST_F(FaceSurfacesTest, AnEnlargedSurfaceKeepsWhatItHad) {
 
 // For a source it may be the dearest question of all.
 TEST_F(FaceSurfacesTest, OnlySurfacesThatDependOnTheirFaceAskForItsSpan) {
-    source.surface = source.geometry.surface(VORNSurfacePlane, {0, 0, 0, 1, 0, 0, 0, 0, 1});
-    EXPECT_TRUE(add(newFace()));
+    double const h = std::sqrt(0.5);
+    for (VORNIdentifier const& whole :
+         {source.geometry.surface(VORNSurfacePlane, {0, 0, 0, 1, 0, 0, 0, 0, 1}),
+          source.geometry.surface(VORNSurfaceCylinder, {3, 0, 0, 0, 1, 0, 0, 0, 0, 1}),
+          source.geometry.surface(VORNSurfaceCone, {3, std::numbers::pi / 4, h, 0, 0, 0, 1, 0, 0, 0, 0, 1}),
+          source.geometry.surface(VORNSurfaceSphere, {3, 0, 0, 0, 1, 0, 0, 0, 0, 1}),
+          source.geometry.surface(VORNSurfaceTorus, {5, 2, 0, 0, 0, 1, 0, 0, 0, 0, 1})}) {
+        source.surface = whole;
+        EXPECT_TRUE(add(newFace()));
+    }
     EXPECT_EQ(source.spansAsked, 0);
     source.surface = source.geometry.surface(ramp());
     source.span = {0, 1, 0, 1};
@@ -262,6 +271,10 @@ TEST_F(FaceSurfacesTest, AFaceWithoutAUsableSurfaceIsAnErrorUnlessBadDataAreAcce
         EXPECT_TRUE(Ko_AttribTransfer::getBlendSurfaceAttrib(face->getDef()));
         EXPECT_FALSE(newFace()->attachSurface(source.face(), &source, VORNMorph3D()));
     }
+    source.surface = source.geometry.surface(ramp()); // a usable one isn't lost for that
+    Ko_FaceTag* const face = newFace();
+    EXPECT_TRUE(add(face));
+    EXPECT_NE(face->getSurface(), nullptr);
 }
 
 // The k-th coedge takes the k-th of the source, which may have none for it, or fewer coedges, or name absurd numbers.

@@ -248,8 +248,13 @@ TEST_F(ProceduralSurfacesTest, SpunSurfacesReachAsFarAsTheirFaceWithinTheSources
         double low, high, madeLow, madeHigh;
         double range = 3; // 0: none
     } const cases[] = {
-        {beside, 1, 2, 1, 2}, {beside, 1, 4, 0, 3},    {oval, 1, 2, 1, 2},
-        {oval, 1, 4, 1, 4},   {beside, 1, 4, 1, 4, 0}, {bow, 5, 6, 0, 2, 3}, // told beyond its ends
+        {beside, 1, 2, 1, 2},
+        {beside, 1, 4, 0, 3},
+        {oval, 1, 2, 1, 2},
+        {oval, 1, 4, 1, 4},
+        {beside, 1, 4, 1, 4, 0},
+        {bow, 5, 6, 0, 2, 3}, // told beyond its ends
+        {oval, -HUGE_VAL, HUGE_VAL, 0, 3},
     };
     for (auto const& row : cases) {
         SCOPED_TRACE(&row - cases);
@@ -306,17 +311,21 @@ TEST_F(ProceduralSurfacesTest, SpunSurfacesEndWhereTheirProfileMeetsTheAxis) {
     }
 }
 
-// Both parts of the circle make nearly the same ball, but only one makes all of it.
-TEST_F(ProceduralSurfacesTest, PlacesThatLieAHairNearerToAnotherPartDontChooseIt) {
-    VORNIdentifier const circle = source.curve(VORN3DCurveCircle, {3, 1e-4, 0, 0, 1, 0, 0, 0, -1, 0});
+// Both parts of the circle make nearly the same ball, but only one makes all of it. That also counts where places on
+// the border lie a hair nearer to the other.
+TEST_F(ProceduralSurfacesTest, ACircleRoundAPlaceOnTheAxisMakesABall) {
+    VORNIdentifier const circle = source.curve(VORN3DCurveCircle, {3, 1e-4, 0, 0, 1, 0, 0, 0, -1, 0}, 2);
     VORNIdentifier const id = source.surface(VORNSurfaceSpun, {0, 0, 0, 0, 0, 1, 0, 0, 0}, {circle});
-    span(-2, 1.6, 0, 6).GetDoubles(source.geometry(id).uRange, source.geometry(id).vRange);
-    auto importer = importerOf(source, id);
-    importer.ReachTo({{0.768, 0, -2.9}, {0, 0.768, -2.9}});
-    importer.CreateSurface();
-    std::unique_ptr<surface> const made(importer.GetSurface());
-    ASSERT_TRUE(made);
-    EXPECT_NEAR(made->param_range_u().length(), std::numbers::pi, 1e-3);
+    for (bool const isTold : {true, false}) { // in halves of the angle
+        span(isTold ? -1 : 0, isTold ? 0.8 : 0, 0, 6)
+            .GetDoubles(source.geometry(id).uRange, source.geometry(id).vRange);
+        auto importer = importerOf(source, id);
+        if (isTold) importer.ReachTo({{0.768, 0, -2.9}, {0, 0.768, -2.9}});
+        importer.CreateSurface();
+        std::unique_ptr<surface> const made(importer.GetSurface());
+        ASSERT_TRUE(made);
+        EXPECT_NEAR(made->param_range_u().length(), std::numbers::pi, 1e-3) << isTold;
+    }
 }
 
 // Six digits of a place leave it a thousandth beside the axis, on any side. Farther off is the rim of a fine bore.
@@ -491,6 +500,10 @@ TEST_F(ProceduralSurfacesTest, FaultyOffsetsAreMadeAnew) {
     EXPECT_EQ(plan.calls("offset_surface"), 0); // nothing wrong with it
 
     plan.fail("d3_sf_check", 1, 0, failure::raised);
+    Ko_OptionDoc::UseNewApi->SetValue(false);
+    imported(id);
+    EXPECT_EQ(plan.calls("offset_surface"), 0); // nobody asked
+    Ko_OptionDoc::UseNewApi->SetValue(true);
     std::unique_ptr<surface> const kept = imported(id); // another sphere comes: the offset stays as it is
     EXPECT_EQ(plan.calls("offset_surface"), 1);
     ASSERT_TRUE(kept);

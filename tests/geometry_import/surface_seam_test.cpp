@@ -48,13 +48,14 @@ TEST(SurfaceSeamTest, AClosedSurfaceBeginsWhereItsFaceDoes) {
                 EXPECT_LT(opened->eval_position(there).distance_to_point(shape.eval_position(before)), 1e-9) << way;
                 EXPECT_GT(dot(opened->unit_normal(there), shape.unit_normal(before)), 0.999) << way;
             }
-            EXPECT_FALSE(openedAt(shape, at(4 - 1e-7, 0.5))) << "it begins there";
+            for (double const end : {1e-7, 4 - 1e-7}) EXPECT_FALSE(openedAt(shape, at(end, 0.5))) << "it begins there";
         }
 }
 
 TEST(SurfaceSeamTest, OneThatGoesOnNeedsNoOtherSeam) {
     int const periodic = bs_periodic;
     EXPECT_FALSE(openedAt(tube(true, periodic), {1.3, 0.5}));
+    EXPECT_FALSE(openedAt(tube(false, periodic), {0.5, 1.3}));
 }
 
 } // namespace

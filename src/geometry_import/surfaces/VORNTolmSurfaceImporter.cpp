@@ -180,7 +180,7 @@ QEBIResult VORNTolmSurfaceImporter::CreateCone(bool cylinder) {
     if (!(answer == VORN_S_OK)) return answer;
 
     VORNPoint3D center = movedPoint(base), along = movedVector(axis).Normalize();
-    if (!cylinder && std::abs(sineTerm) > QEBresnor) {
+    if (std::abs(sineTerm) > QEBresnor) {
         double const slope = std::cos(halfAngle) / sineTerm; // heights by radii, against the axis
         QEBposition const apex = Ko_Pt3(center + along * movedLength(radius * slope));
         bool const isBeyond = liesOnSecond(m_places, apex, Ko_Vec3(along), [&](double across, double height) {
@@ -233,10 +233,11 @@ QEBIResult VORNTolmSurfaceImporter::CreateTorus() {
     double ring = std::abs(majorRadius) * spoke.Length();
     double const tube = movedLength(minorRadius);
     constexpr int lemon = 3;
-    // Where few digits keep a tube from just touching its axis, its tips lie a thousand times farther apart than that.
-    constexpr double rounding = 1e-6;
-    if (kind != lemon && std::abs(ring - std::abs(tube)) <= rounding * std::abs(tube)) ring = std::abs(tube);
-    if (kind != lemon && ring < std::abs(tube)) {
+    if (kind != lemon) {
+        // Where few digits keep a tube from just touching its axis, its tips lie a thousand times farther apart than
+        // that.
+        constexpr double rounding = 1e-6;
+        if (std::abs(ring - std::abs(tube)) <= rounding * std::abs(tube)) ring = std::abs(tube);
         auto const off = [&](double across, double height) { return std::hypot(across, height) - std::abs(tube); };
         if (liesOnSecond(m_places, Ko_Pt3(movedPoint(center)), Ko_Vec3(movedVector(axis).Normalize()),
                          [&](double across, double height) {

@@ -31,7 +31,6 @@ namespace {
 
 // What a number may have lost of its last digits. Few are meant as they stand, and many are as good as all.
 double lostOf(double told) {
-    if (told == 0.0 || !std::isfinite(told)) return 0.0;
     constexpr int few = 4, many = 10;
     for (int digits = 1; digits < many; ++digits) {
         double const unit = std::pow(10.0, std::floor(std::log10(std::fabs(told))) + 1 - digits);
@@ -56,8 +55,7 @@ Gk_Span spanThrough(Gk_BiLinMap const& map, Gk_Span const* told) {
 // Boundless when the domain has no ends, or no length.
 QEBinterval rangeOf(Gk_Domain const& domain) {
     bool const hasLength = std::isfinite(domain.length()) && domain.length() > Gk_Def::FuzzReal;
-    return {domain.low(), domain.high(),
-            domain.isFinite() && hasLength ? QEBinterval::bounded : QEBinterval::boundless};
+    return {domain.low(), domain.high(), hasLength ? QEBinterval::bounded : QEBinterval::boundless};
 }
 
 // For what can't do without ends, and has to reach so far.
@@ -281,7 +279,7 @@ Gk_Domain VORNTolmSurfaceImporter::spunRange(VORNIdentifier const& profileId) co
     m_exporter->GetCurveType(profileId, profileType);
     Gk_Span const own = ownSpan();
     Gk_Domain const whole = spanThrough(m_map, &own).u(), face = spanThrough(m_map, m_faceSpan.get()).u();
-    bool const isInside = face.isFinite() && (whole.isContained(face) || profileType == VORN3DCurveEllipse);
+    bool const isInside = rangeOf(face).is_finite() && (whole.isContained(face) || profileType == VORN3DCurveEllipse);
     return isInside || !rangeOf(whole).is_finite() ? face : whole;
 }
 
