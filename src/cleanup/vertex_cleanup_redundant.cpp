@@ -101,8 +101,7 @@ std::optional<Junction> redundantJunction(VERTEX* vertex) {
     Junction here{vertex, edges[0], edges[1]};
     if (here.kept->end() != vertex) std::swap(here.kept, here.dropped);
     VERTEX const *const start = here.kept->start(), *const far = here.dropped->end();
-    bool const isHeadToTail = here.kept->end() == vertex && here.dropped->start() == vertex;
-    if (!isHeadToTail || !start || !far || start == vertex || far == vertex || start == far) return {};
+    if (!start || !far || start == vertex || far == vertex || start == far) return {}; // not head to tail, or a ring
     if (!start->geometry() || !far->geometry() || is_TEDGE(here.kept) != is_TEDGE(here.dropped)) return {};
     if (!runOn(here) || isMarked(here.kept) || isMarked(here.dropped)) return {};
     for (EDGE* const model : {here.kept, here.dropped}) // a short one says little about where a long one runs

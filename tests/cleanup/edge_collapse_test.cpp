@@ -99,6 +99,29 @@ TEST(EdgeProcessor, SaysWhenAMergeLeavesTwoFacesOnlyAPoint) {
     }
 }
 
+TEST(EdgeProcessor, WhatIsMissingHasNoVertexAndTakesNone) {
+    VERTEX *const a = vertex_at({0, 0, 0}), *const b = vertex_at({1, 0, 0}), *const c = vertex_at({2, 0, 0});
+    EDGE *const first = line_between(a, b), *const second = line_between(c, b);
+    EXPECT_EQ(GetOtherVertex(first, a), b);
+    EXPECT_EQ(GetOtherVertex(first, c), nullptr);
+    EXPECT_EQ(GetOtherVertex(nullptr, a), nullptr);
+    EXPECT_EQ(GetCommonVertex(first, second), b);
+    EXPECT_EQ(GetCommonVertex(first, nullptr), nullptr);
+    EXPECT_EQ(GetCommonVertex(nullptr, first), nullptr);
+
+    Ko_EdgeProcessor::replaceVertex(a, a, first, nullptr);
+    Ko_EdgeProcessor::replaceVertex(nullptr, a, first, nullptr);
+    Ko_EdgeProcessor::replaceVertex(a, nullptr, first, nullptr);
+    EXPECT_FALSE(a->dead());
+    EXPECT_EQ(first->start(), a);
+
+    first->set_start(nullptr);
+    second->set_start(nullptr);
+    second->set_end(c);
+    EXPECT_EQ(GetOtherVertex(first, nullptr), nullptr);
+    EXPECT_EQ(GetCommonVertex(first, second), nullptr);
+}
+
 // An edge beside the collapsed one lies off its face by more than plain edges may.
 TEST(EdgeProcessor, RenewsTolerancesOnlyWhenAsked) {
     for (bool const renew : {false, true}) {

@@ -608,6 +608,32 @@ TEST(SmallElements, ToleranceReachesAlongAnEdge) {
     }
 }
 
+// What a short edge had between its ends was rounded away. A longer one was told wrongly, and others mend that.
+TEST(SmallElements, AShortLineThatEndsWhereItStartsIsAPoint) {
+    for (double const length : {0.005, 0.05}) {
+        BODY* const body = make_block({0, 0, 0}, {10, 10, 4});
+        make_closed_line(straightEdge(body), length);
+        Ko_RemoveSmallElements(Ko_BodyTag::of(body)).removeWhatHasNoExtent();
+        EXPECT_EQ(edgesOf(body).count(), length < 0.01 ? 12 : 13);
+    }
+}
+
+TEST(SmallElements, AnEdgeThatLacksSomethingIsNotSmall) {
+    void (*const losses[])(EDGE*) = {
+        [](EDGE*) {},
+        [](EDGE* edge) { edge->set_geometry(nullptr); },
+        [](EDGE* edge) { edge->set_start(nullptr); },
+        [](EDGE* edge) { edge->set_end(nullptr); },
+        [](EDGE* edge) { edge->set_end(edge->start()); },
+    };
+    for (auto const lose : losses) {
+        EDGE* const edge =
+            line_between(new TVERTEX(new APOINT({0, 0, 0}), 0.05), new TVERTEX(new APOINT({0.03, 0, 0}), 0.05));
+        lose(edge);
+        EXPECT_EQ(ko_doTolVerticesOverlap(Ko_EdgeTag::of(edge)), lose == losses[0]);
+    }
+}
+
 TEST(SmallElements, TellWhatTheyDo) {
     VORNEventRecorder const heard;
     Ko_PostProcessUtil cleanup(Ko_BodyTag::of(make_cube()));

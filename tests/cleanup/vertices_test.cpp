@@ -774,6 +774,15 @@ TEST_F(Vertices, TheTwoOfACornerBecomeOneThoughTheyMovedApart) {
     EXPECT_EQ(flawsOf(body), "");
 }
 
+TEST_F(Vertices, TheTwoOfACornerBecomeOneAsFarAsTheyReach) {
+    BODY* const body = make_cube();
+    EDGE* const edge = straightEdge(body);
+    VERTEX* const second = make_doubled_start(edge, {0.03, 0.02, 0.01});
+    widen(second, 0.04);
+    tolerant.run(body);
+    EXPECT_EQ(countOf(body, get_vertices), 8);
+}
+
 // In a file in metres the same numbers are a thousand times as far apart, and may tell of a bad fit.
 TEST_F(Vertices, TheFileSaysHowFarIsFar) {
     double const units = save_info->units();

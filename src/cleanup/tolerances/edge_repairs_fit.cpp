@@ -35,9 +35,9 @@ bool isAt(VERTEX const* vertex, COEDGE const* neighbour) {
     return neighbour->edge() && (vertex == neighbour->edge()->start() || vertex == neighbour->edge()->end());
 }
 
-bool runsAlongPartner(COEDGE const* coedge) {
-    COEDGE const* const partner = coedge->partner();
-    return partner && partner != coedge && partner->partner() == coedge && partner->sense() == coedge->sense();
+bool runsAlikeOnBothSides(EDGE const* edge) {
+    std::vector<COEDGE*> const sides = detail::ring(edge);
+    return sides.front()->sense() == sides.back()->sense();
 }
 
 // From the edge before it to the one behind it. One of two arcs round a hole may run to the same end as the other:
@@ -47,16 +47,14 @@ void turnIntoLoop(COEDGE* coedge) {
     if (!before || !behind || !coedge->edge()) return;
     bool const fits = isAt(coedge->start(), before) && isAt(coedge->end(), behind);
     bool const fitsTurned = isAt(coedge->end(), before) && isAt(coedge->start(), behind);
-    bool const runsToSameEnd = coedge->end() == before->end() && coedge->start() == behind->start() &&
-                               coedge->start() != coedge->end() && runsAlongPartner(coedge);
+    bool const runsToSameEnd =
+        coedge->end() == before->end() && coedge->start() != coedge->end() && runsAlikeOnBothSides(coedge->edge());
     if (fitsTurned && (!fits || runsToSameEnd)) coedge->set_sense(!coedge->sense());
 }
 
 bool missesItsVertices(EDGE const* edge) {
     if (!edge->start() || !edge->end() || !edge->start()->geometry() || !edge->end()->geometry()) return true;
-    QEBinterval const range = edge->param_range();
-    if (!range.is_finite() || !(range.length() > 0.0)) return true;
-    QEBposition const start = edge->position_at(range.low()), end = edge->position_at(range.high());
+    QEBposition const start = edge->position_at(edge->start_param()), end = edge->position_at(edge->end_param());
     double const off = std::max(start.distance_to_point(edge->start()->geometry()->coords()),
                                 end.distance_to_point(edge->end()->geometry()->coords()));
     return !(off <= std::max({edge->start()->tolerance(), edge->end()->tolerance(), farFrom(edge)}));
@@ -65,41 +63,33 @@ bool missesItsVertices(EDGE const* edge) {
 // A trace of another edge would lead elsewhere.
 void takeCurveFromTraces(EDGE* edge) {
     for (COEDGE* const side : detail::ring(edge))
-        if (!edge->geometry() && side->geometry() && detail::surface_of(side))
-            ko_keep_if([&] { return takeCurveFromTrace(side) && !missesItsVertices(edge); });
+        if (side->geometry() && detail::surface_of(side) &&
+            ko_keep_if([&] { return takeCurveFromTrace(side) && !missesItsVertices(edge); }))
+            return;
 }
 
 // Two planes meet along a line, on which no way leads from a vertex back to it.
 bool isPointBetweenPlanes(EDGE const* edge) {
     std::vector<COEDGE*> const sides = detail::ring(edge);
-    if (edge->start() != edge->end() || sides.size() != 2) return false;
-    surface const *const one = detail::surface_of(sides[0]), *const other = detail::surface_of(sides[1]);
+    if (edge->start() != edge->end()) return false;
+    surface const *const one = detail::surface_of(sides.front()), *const other = detail::surface_of(sides.back());
     if (!is_plane(one) || !is_plane(other)) return false;
     return (one->unit_normal({0, 0}) * other->unit_normal({0, 0})).len() > 0.01;
 }
 
-// Where the side's trace leads near the place, that is the face.
-bool liesBeside(COEDGE const* side, double share, QEBposition const& place, double reach) {
-    surface const* const ground = detail::surface_of(side);
-    if (!ground || is_TCOEDGE(side)) return false;
-    pcurve const trace = side->geometry() ? side->geometry()->equation() : pcurve();
-    if (trace.cur()) {
-        double const t = detail::coedge_range(side).interpolate(side->sense() ? 1.0 - share : share);
-        if (ground->eval_position(trace.eval_position(t)).distance_to_point(place) <= reach) return false;
-    }
-    QEBposition foot;
-    ground->point_perp(place, foot);
-    return foot.distance_to_point(place) > reach;
-}
-
 // Between its vertices the edge runs beside a face. Some places tell, also where it crosses the right way.
 bool isFarOff(EDGE const* edge) {
-    if (detail::shape_of(edge) && detail::fit_of(edge).gap <= QEBresabs) return false;
+    if (detail::fit_of(edge).gap <= QEBresabs) return false;
+    double const reach = farFrom(edge);
     for (double const share : {0.3, 0.6}) {
         QEBposition const place = edge->position_at(edge->param_range().interpolate(share));
-        for (COEDGE const* const side :
-             detail::on_ring(edge)) // what is far depends on the edge, but most lie right on their faces
-            if (liesBeside(side, share, place, QEBresabs) && liesBeside(side, share, place, farFrom(edge))) return true;
+        for (COEDGE const* const side : detail::on_ring(edge)) {
+            surface const* const ground = detail::surface_of(side);
+            if (!ground) continue;
+            QEBposition foot;
+            ground->point_perp(place, foot);
+            if (foot.distance_to_point(place) > reach) return true;
+        }
     }
     return false;
 }
@@ -108,7 +98,7 @@ bool isFarOff(EDGE const* edge) {
 void moveToItsEdges(VERTEX* vertex) {
     std::vector<QEBposition> ends;
     for (EDGE const* const edge : detail::edges_at(vertex)) {
-        if (!edge->geometry() || isFarOff(edge)) return;
+        if (isFarOff(edge)) return;
         if (edge->start() == vertex) ends.push_back(edge->position_at(edge->start_param()));
         if (edge->end() == vertex) ends.push_back(edge->position_at(edge->end_param()));
     }
@@ -120,7 +110,6 @@ void moveToItsEdges(VERTEX* vertex) {
 }
 
 void moveVertices(EDGE const* edge) {
-    if (!edge->geometry()) return;
     auto const settle = [&](VERTEX* vertex, double t) {
         if (vertex && vertex->geometry() &&
             edge->position_at(t).distance_to_point(vertex->geometry()->coords()) > ko_small_length(0.001))
@@ -134,19 +123,16 @@ void moveVertices(EDGE const* edge) {
 // which its edges run. There another curve would only tear the neighbour.
 bool areBound(std::vector<FACE*> const& faces) { return std::ranges::all_of(faces, ko_is_bound); }
 
-// Else no line along which its faces meet leads from one vertex to the other, and a search would take long to say so.
-bool standsOnItsFaces(EDGE const* edge) {
-    double const reach = 1.0 * ko_millimetre();
-    auto const mayStandOn = [&](surface const& ground, VERTEX const* vertex) {
-        if (!vertex || !vertex->geometry()) return true;
-        QEBposition const& place = vertex->geometry()->coords();
-        QEBposition foot;
-        ground.point_perp(place, foot);
-        return foot.distance_to_point(place) <= reach;
-    };
+// Else no line along which its faces meet leads from its start, and a search would take long to say so.
+bool startsOnItsFaces(EDGE const* edge) {
+    if (!edge->start() || !edge->start()->geometry()) return true;
+    QEBposition const start = edge->start()->geometry()->coords();
     return std::ranges::all_of(detail::ring(edge), [&](COEDGE const* side) {
         surface const* const ground = detail::surface_of(side);
-        return !ground || (mayStandOn(*ground, edge->start()) && mayStandOn(*ground, edge->end()));
+        if (!ground) return true;
+        QEBposition foot;
+        ground->point_perp(start, foot);
+        return foot.distance_to_point(start) <= 1.0 * ko_millimetre();
     });
 }
 
@@ -159,7 +145,7 @@ void replaceCurve(EDGE* edge) {
         return ko_keep_if([&] {
             edge->set_geometry(nullptr);
             make();
-            return edge->geometry() && !missesItsVertices(edge) && !isFarOff(edge) && areBound(bound);
+            return edge->geometry() && !isFarOff(edge) && areBound(bound);
         });
     };
     auto const fromBothFaces = [&] {
@@ -167,7 +153,7 @@ void replaceCurve(EDGE* edge) {
         // Its neighbours may still lack their curves, without which nobody can tell the sides of a seam.
         for (COEDGE* const side : detail::ring(edge)) side->set_geometry(nullptr);
     };
-    if (!tryWith([&] { takeCurveFromTraces(edge); }) && standsOnItsFaces(edge)) tryWith(fromBothFaces);
+    if (!tryWith([&] { takeCurveFromTraces(edge); }) && startsOnItsFaces(edge)) tryWith(fromBothFaces);
 }
 
 } // namespace
@@ -180,14 +166,13 @@ void ko_fit_edges(ENTITY* entity) {
     for (EDGE* const edge : found<EDGE>(entity))
         error_trap([&] {
             if (edge->dead()) return; // with a face that was bound by a point
-            bool const fits = edge->geometry() && !missesItsVertices(edge);
             if (ko_lacks_curve(edge))
                 takeCurveFromTraces(edge);
-            else if (edge->geometry() && !fits)
+            else if (missesItsVertices(edge))
                 settleEdge(edge, detail::curve_range(edge));
             if (!edge->geometry() && isPointBetweenPlanes(edge)) detail::collapse(edge);
-            if (edge->dead() || !edge->geometry()) return;
-            if ((!fits && missesItsVertices(edge)) || isFarOff(edge)) replaceCurve(edge);
+            if (!edge->geometry()) return;
+            if (missesItsVertices(edge) || isFarOff(edge)) replaceCurve(edge);
             for (COEDGE* const side : detail::on_ring(edge))
                 if (surface const* const ground = detail::surface_of(side);
                     ground && ground->parametric() && !side->geometry())

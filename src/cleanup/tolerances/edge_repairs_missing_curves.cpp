@@ -4,10 +4,12 @@
 #include <cmath>
 #include <initializer_list>
 #include <memory>
+#include <tuple>
 #include <unordered_map>
 #include <utility>
 #include <vector>
 
+#include "cleanup/loops/ko_neighbours.h"
 #include "cleanup/loops/ko_settlesenses.h"
 #include "cleanup/loops/ko_waysround.h"
 #include "cleanup/tolerances/edge_repairs.h"
@@ -33,14 +35,9 @@ namespace {
 
 // Both, or none. A seam has the same one twice.
 std::vector<FACE*> facesBeside(EDGE const* edge) {
-    std::vector<FACE*> faces;
-    for (COEDGE const* const side : detail::ring(edge))
-        if (FACE* const face = side->loop() ? side->loop()->face() : nullptr;
-            face && std::ranges::find(faces, face) == faces.end())
-            faces.push_back(face);
-    if (faces.size() == 1 && detail::ring(edge).size() == 2) faces.push_back(faces[0]);
-    bool const canMeet = faces.size() == 2 && detail::surface_of(faces[0]) && detail::surface_of(faces[1]);
-    return canMeet ? faces : std::vector<FACE*>();
+    std::vector<COEDGE*> const sides = detail::ring(edge);
+    if (sides.size() != 2 || !detail::surface_of(sides[0]) || !detail::surface_of(sides[1])) return {};
+    return {sides[0]->loop()->face(), sides[1]->loop()->face()};
 }
 
 struct ChainDeleter {
@@ -58,7 +55,7 @@ QEBbox reachOf(EDGE const* edge, std::vector<FACE*> const& faces) {
         QEBpar_pos const uv = ground.param(edge->start()->geometry()->coords());
         auto const add = [&](bool isClosed, curve* line, QEBinterval const& range) {
             std::unique_ptr<curve> const owned(line);
-            if (isClosed && line && range.is_finite()) reach |= line->bound(range);
+            if (isClosed && line) reach |= line->bound(range);
         };
         add(ground.closed_u(), ground.u_param_line(uv.v), ground.param_range_u());
         add(ground.closed_v(), ground.v_param_line(uv.u), ground.param_range_v());
@@ -120,7 +117,7 @@ bool touchNear(QEBposition const& p, std::vector<FACE*> const& faces) {
     return (normal(faces[0]) * normal(faces[1])).len() < 0.01;
 }
 
-// Where both faces lie in one plane, the edge runs straight. Whatever it was, together they stay as they are.
+// Between planes the edge runs straight, also where they are one. Whatever it was, together they stay as they are.
 Curves straightWay(std::vector<FACE*> const& faces, QEBposition const& from, QEBposition const& to) {
     Curves only;
     bool const isInBoth = std::ranges::all_of(faces, [&](FACE* face) {
@@ -128,7 +125,7 @@ Curves straightWay(std::vector<FACE*> const& faces, QEBposition const& from, QEB
         double const reach = 0.01 * ko_millimetre();
         return is_plane(&ground) && ground.test_point_tol(from, reach) && ground.test_point_tol(to, reach);
     });
-    if (isInBoth && touchNear(from, faces) && from.distance_to_point(to) > QEBresabs)
+    if (isInBoth && from.distance_to_point(to) > QEBresabs)
         only.push_back(std::make_unique<straight>(from, normalise(to - from)));
     return only;
 }
@@ -190,6 +187,10 @@ Ways waysOf(EDGE const* edge, Curves branches) {
 }
 
 void lay(EDGE* edge, Way const& way) { ko_lay(edge, *way.along, way.sense); }
+
+auto countUnbound(std::vector<FACE*> const& faces) {
+    return std::ranges::count_if(faces, [](FACE* face) { return !ko_is_bound(face); });
+}
 
 // Edges that miss their curves together.
 class LostCurves {
@@ -274,12 +275,13 @@ private:
         return areAll;
     }
 
-    // Not back along its neighbours, then the shorter one. If that is wrong, it shows once faces and loops are settled.
+    // Not back along its neighbours, then the way that bounds its faces, then the shorter one. If that is wrong, it
+    // shows once faces and loops are settled.
     void takeLikelyWay(EDGE* edge) const {
         Ways const& ways = open_.at(edge);
         auto const drawback = [&](Way const& way) {
             lay(edge, way);
-            return std::pair(ko_folds_back(edge), edge->length(true));
+            return std::tuple(ko_folds_back(edge), countUnbound(facesBeside(edge)), edge->length(true));
         };
         if (ways.size() == 1) return;
         auto const there = drawback(ways[0]), back = drawback(ways[1]);
@@ -294,8 +296,7 @@ private:
 // which of its coedges had the wrong sense.
 void partSides(EDGE const* edge) {
     std::vector<COEDGE*> const sides = detail::ring(edge);
-    if (edge->start() == edge->end() && sides.size() == 2 && sides[0]->sense() == sides[1]->sense())
-        sides[1]->set_sense(!sides[1]->sense());
+    if (edge->start() == edge->end() && sides[0]->sense() == sides[1]->sense()) sides[1]->set_sense(!sides[1]->sense());
 }
 
 } // namespace

@@ -1,7 +1,12 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
+#include <string_view>
+#include <vector>
 
+#include "cleanup/loops/ko_settlesenses.h"
+#include "cleanup/tolerances/VORNTolmEntityTolerizer.h"
 #include "cleanup/tolerances/edge_repairs.h"
 #include "model/walks.h"
 #include "platform/kernel/bspline/search_limit.h"
@@ -9,6 +14,7 @@
 #include "tests/support/body_variants.h"
 #include "tests/support/broken_bodies.h"
 #include "tests/support/everywhere.h"
+#include "tests/support/random_parts.h"
 #include "tests/support/real_parts.h"
 #include "tests/support/soundness.h"
 #include "tests/support/spline_bodies.h"
@@ -34,27 +40,43 @@ TEST(FitEdgesTest, ShortArcsBesideTheirVerticesStay) {
 }
 
 TEST(FitEdgesTest, AVertexStandsWhereItsEdgesMeet) {
+    QEBvector const aside(0.3, 0.2, 0.7);
     struct {
         char const* name;
         void (*damage)(EDGE*, QEBvector const& aside);
-        bool comesBack;
+        QEBvector moved; // where the corner stands afterwards
     } const cases[] = {
-        {"vertex elsewhere", [](EDGE* edge, QEBvector const& aside) { move_vertex(edge, aside); }, true},
-        {"one of its edges elsewhere", [](EDGE* edge, QEBvector const& aside) { move_curve(edge, aside); }, false},
+        {"vertex elsewhere", [](EDGE* edge, QEBvector const& aside) { move_vertex(edge, aside); }, {0, 0, 0}},
+        {"vertex rounded", [](EDGE* edge, QEBvector const& aside) { move_vertex(edge, 1e-3 * aside); }, 1e-3 * aside},
+        {"one of its edges elsewhere", [](EDGE* edge, QEBvector const& aside) { move_curve(edge, aside); }, {0, 0, 0}},
+        {"all its edges elsewhere",
+         [](EDGE* edge, QEBvector const& aside) {
+             for (EDGE* const each : detail::edges_at(edge->start())) move_curve(each, aside);
+         },
+         {0, 0, 0}},
     };
     for (auto const& each : cases) {
         SCOPED_TRACE(each.name);
         BODY* const body = make_block({0, 0, 0}, {10, 10, 4});
         EDGE* const edge = straightEdge(body);
         QEBposition const corner = edge->start_position();
-        QEBvector const aside(0.3, 0.2, 0.7);
         each.damage(edge, aside);
         ko_fit_edges(body);
-        EXPECT_LT(edge->start_position().distance_to_point(corner), 1e-9);
-        if (each.comesBack) {
+        EXPECT_LT(edge->start_position().distance_to_point(corner + each.moved), 1e-9);
+        if (each.moved.len() == 0) {
             EXPECT_EQ(flawsOf(body), "");
         }
     }
+}
+
+// Two alone may both be told wrongly.
+TEST(FitEdgesTest, AVertexBetweenTwoEdgesStays) {
+    BODY* const body = make_polyhedron({{0, 0, 0}, {4, 0, 0}, {4, 5, 0}, {0, 5, 0}}, {{0, 1, 2, 3}});
+    EDGE* const edge = straightEdge(body);
+    QEBposition const corner = edge->start_position();
+    move_vertex(edge, {0.3, 0.2, 0});
+    ko_fit_edges(body);
+    EXPECT_GT(edge->start_position().distance_to_point(corner), 0.3);
 }
 
 // Which way a whole rim runs, its vertex doesn't tell.
@@ -62,7 +84,45 @@ void turnSide(EDGE const* edge, COEDGE* side) {
     if (edge->start() != edge->end()) side->set_sense(1 - side->sense());
 }
 
-// One edge of a body is told wrongly, and all round it says so.
+void moveAway(EDGE* edge) { move_curve(edge, 0.1 * edge->length() * QEBvector(1.3, 1.2, 0.7)); }
+
+void removeTraces(EDGE* edge) {
+    for (COEDGE* const side : detail::ring(edge)) side->set_geometry(nullptr);
+}
+
+// From end to end, but within one of its faces alone, where its trace follows it.
+void bend(EDGE* edge) {
+    if (!is_straight(detail::curve_of(edge)) || edge->length() < 6.0) return; // a short one hardly leaves a round face
+    QEBposition const start = edge->start_position(), middle = start + 0.5 * (edge->end_position() - start);
+    surface const* const ground = detail::surface_of(edge->coedge());
+    edge->set_geometry(make_curve(ellipse(middle, ground->unit_normal(ground->param(middle)), start - middle, 1.0)));
+    if (edge->coedge()->geometry()) ko_renew_pcurve(edge->coedge());
+}
+
+// Of the next edge in the loop.
+void takeForeignTraces(EDGE* edge) {
+    for (COEDGE* const side : detail::ring(edge))
+        if (PCURVE const* const trace = side->next()->geometry()) side->set_geometry(new PCURVE(trace->equation()));
+}
+
+// What an edge is told wrongly, or not at all, while all round it is right.
+struct {
+    char const* name;
+    void (*damage)(EDGE*);
+} const faults[] = {
+    {"side turned", [](EDGE* edge) { turnSide(edge, edge->coedge()); }},
+    {"side beyond turned", [](EDGE* edge) { turnSide(edge, edge->coedge()->partner()); }},
+    {"curve elsewhere", moveAway},
+    {"curve and traces elsewhere", [](EDGE* edge) { moveAway(edge), removeTraces(edge); }},
+    {"curve bent", bend},
+    {"curve elsewhere and traces of another edge", [](EDGE* edge) { moveAway(edge), takeForeignTraces(edge); }},
+    {"without curve", [](EDGE* edge) { edge->set_geometry(nullptr); }},
+    {"without curve and with traces of another edge",
+     [](EDGE* edge) { edge->set_geometry(nullptr), takeForeignTraces(edge); }},
+    {"without traces", removeTraces},
+    {"without curve and traces", [](EDGE* edge) { edge->set_geometry(nullptr), removeTraces(edge); }},
+};
+
 TEST(FitEdgesTest, WhatOneEdgeIsToldWronglyComesBack) {
     sample_body const bodies[] = {
         {"plate with a round corner",
@@ -73,33 +133,18 @@ TEST(FitEdgesTest, WhatOneEdgeIsToldWronglyComesBack) {
          [] {
              return make_drilled_block({0, 0, 0}, {10, 10, 4}, 2);
          }},
+        {"block whose hole has two arcs",
+         [] {
+             BODY* const body = make_drilled_block({0, 0, 0}, {10, 10, 4}, 2);
+             make_cut(arcOf(body));
+             return body;
+         }},
         {"plate of splines",
          [] {
              return ofSplines(make_plate({{0, 0}, {20, 0, 0.41421356}, {22, 2}, {22, 10}, {0, 10}}, 5));
          }},
     };
-    struct {
-        char const* name;
-        void (*damage)(EDGE*);
-    } const faults[] = {
-        {"side turned", [](EDGE* edge) { turnSide(edge, edge->coedge()); }},
-        {"side beyond turned", [](EDGE* edge) { turnSide(edge, edge->coedge()->partner()); }},
-        {"curve elsewhere",
-         [](EDGE* edge) {
-             move_curve(edge, {1.3, 1.2, 0.7});
-         }},
-        {"curve and traces elsewhere",
-         [](EDGE* edge) {
-             move_curve(edge, {1.3, 1.2, 0.7});
-             for (COEDGE* const side : detail::ring(edge)) side->set_geometry(nullptr);
-         }},
-        {"without curve", [](EDGE* edge) { edge->set_geometry(nullptr); }},
-        {"without traces",
-         [](EDGE* edge) {
-             for (COEDGE* const side : detail::ring(edge)) side->set_geometry(nullptr);
-         }},
-    };
-    for (auto const& sample : bodies)
+    for (sample_body const& sample : bodies)
         for (auto const& [name, damage] : faults) {
             int const count = edgesOf(sample.make()).count();
             double const area = areaOf(sample.make()), volume = volumeOf(sample.make());
@@ -117,6 +162,45 @@ TEST(FitEdgesTest, WhatOneEdgeIsToldWronglyComesBack) {
         }
 }
 
+// Round faces meet along rims and crossing branches, and only all together tell which way these lead.
+TEST(FitEdgesTest, WhatAnEdgeOfRoundFacesIsToldWronglyComesBack) {
+    struct {
+        char const* kind;
+        unsigned seed;
+    } const parts[] = {{"ball", 4}, {"ring", 0}, {"ring", 3}, {"crossing", 0}, {"flattened ball", 4}};
+    std::vector<random_kind> kinds = random_kinds();
+    kinds.insert(kinds.end(), free_form_kinds().begin(), free_form_kinds().end());
+    for (auto const& [kind, seed] : parts)
+        for (auto const& [name, damage] : faults) {
+            auto const make = std::ranges::find(kinds, std::string_view(kind), &random_kind::name)->make;
+            int const count = edgesOf(make(seed).body).count();
+            for (int i = 0; i < count; ++i) {
+                SCOPED_TRACE(testing::Message() << kind << ' ' << seed << ", edge " << i << ", " << name);
+                random_part const part = make(seed);
+                damage(static_cast<EDGE*>(edgesOf(part.body)[i]));
+                VORNTolmEntityTolerizer::FixPcurveDirectionErrors(part.body);
+                ko_settle_senses(found(api_get_faces, part.body));
+                EXPECT_EQ(flawsOf(part.body), "");
+                EXPECT_NEAR(areaOf(part.body), part.area, 1e-4 * part.area);
+                EXPECT_NEAR(volumeOf(part.body), part.volume, 1e-4 * part.volume);
+            }
+        }
+}
+
+// A plane cuts a tube along two lines, and either lies on both faces.
+TEST(FitEdgesTest, AnEdgeThatIsToldTheOtherLineOfItsFacesComesBack) {
+    BODY* const body = make_plate({{0, 0, 0.6}, {10, 0}}, 5);
+    double const area = areaOf(body);
+    std::vector<EDGE*> uprights;
+    for (EDGE* const edge : found<EDGE>(body))
+        if (edge->start_position().z != edge->end_position().z) uprights.push_back(edge);
+    ASSERT_EQ(uprights.size(), 2u);
+    uprights[0]->set_geometry(make_curve(*detail::curve_of(uprights[1])));
+    ko_fit_edges(body);
+    EXPECT_EQ(flawsOf(body), "");
+    EXPECT_NEAR(areaOf(body), area, 1e-6 * area);
+}
+
 // The planes meet along a line, which leads from no vertex to itself.
 TEST(FitEdgesTest, BetweenPlanesAnEdgeFromAVertexToItselfIsAPoint) {
     BODY* const body = make_block({0, 0, 0}, {10, 10, 4});
@@ -124,6 +208,13 @@ TEST(FitEdgesTest, BetweenPlanesAnEdgeFromAVertexToItselfIsAPoint) {
     ko_fit_edges(body);
     EXPECT_EQ(edgesOf(body).count(), 12);
     EXPECT_EQ(flawsOf(body), "");
+}
+
+TEST(FitEdgesTest, OnTheBorderOfASheetAnEdgeFromAVertexToItselfStays) {
+    BODY* const body = make_polyhedron({{0, 0, 0}, {4, 0, 0}, {4, 5, 0}, {0, 5, 0}}, {{0, 1, 2, 3}});
+    make_closed_line(straightEdge(body), 1e-3)->set_geometry(nullptr);
+    ko_fit_edges(body);
+    EXPECT_EQ(edgesOf(body).count(), 5);
 }
 
 TEST(FitEdgesTest, AnEdgeFromAVertexToItselfTakesNoOpenCurve) {
