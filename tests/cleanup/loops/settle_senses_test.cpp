@@ -144,6 +144,11 @@ TEST(SettleSenses, AFaceAloneFollowsThoseBesideIt) {
         ko_settle_senses(list_of({face}));
         EXPECT_EQ(text_of(body), sound);
     }
+    // Most of those beside it are right.
+    turn(facesOf(body)[0]);
+    reverse_loops(facesOf(body)[2]);
+    for (FACE* const face : facesOf(body)) ko_settle_senses(list_of({face}));
+    EXPECT_EQ(text_of(body), sound);
 }
 
 // The rest of it would have its tips, corners that nobody named.
