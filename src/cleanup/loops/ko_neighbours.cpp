@@ -92,9 +92,7 @@ public:
 
     bool isRound(Piece const& other) {
         if (&other == this || !isClosed || !(box >> other.place_)) return false;
-        point_containment const outside = farAway();
-        point_containment side = point_boundary; // where no ray tells, nothing does
-        error_trap([&] { side = inside_->side_of(other.faces); });
+        point_containment const outside = farAway(), side = inside_->side_of(other.faces);
         return side != point_boundary && side != outside;
     }
 
@@ -157,10 +155,12 @@ bool isCavity(Piece const& piece, std::vector<Piece>& all) {
 
 void turnOutwards(std::vector<Piece>& pieces, std::function<bool(FACE*)> const& mayTurn) {
     std::vector<Piece*> wrong;
-    for (Piece& piece : pieces)
-        if (piece.isClosed && std::ranges::all_of(piece.faces, mayTurn) &&
-            piece.looksInwards() != isCavity(piece, pieces))
-            wrong.push_back(&piece);
+    for (Piece& piece : pieces) {
+        if (!piece.isClosed || !std::ranges::all_of(piece.faces, mayTurn)) continue;
+        bool isWrong = false; // where no ray tells, it stays
+        error_trap([&] { isWrong = piece.looksInwards() != isCavity(piece, pieces); });
+        if (isWrong) wrong.push_back(&piece);
+    }
     for (Piece const* const piece : wrong)
         for (FACE* const face : piece->faces) api_reverse_face(face);
 }

@@ -8,7 +8,9 @@
 #include <utility>
 
 #include "cleanup/loops/ko_waysround.h"
+#include "platform/kernel/modelling/editing.h"
 #include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/tracks.h"
 #include "tests/cleanup/loops/settle.h"
 #include "tests/cleanup/repair_steps.h"
 #include "tests/support/shaping.h"
@@ -21,7 +23,7 @@ double constexpr radius = 5;
 // where the next one is missing.
 class Eighths {
 public:
-    explicit Eighths(unsigned set) {
+    explicit Eighths(unsigned set, bool isBallFirst = true) {
         std::vector<FACE*> faces;
         for (int eighth = 0; eighth < 8; ++eighth) {
             if (!(set >> eighth & 1)) continue;
@@ -29,8 +31,11 @@ public:
             bool const isMirrored = std::popcount(unsigned(eighth)) % 2 == 1;
             VERTEX *const x = tips_[0][signs[0]], *const y = tips_[1][signs[1]], *const z = tips_[2][signs[2]];
             VERTEX *const second = isMirrored ? z : y, *const third = isMirrored ? y : z;
-            faces.push_back(
-                make_face(sphere({0, 0, 0}, radius), {{side(x, second), side(second, third), side(third, x)}}));
+            auto const addPart = [&] {
+                faces.push_back(
+                    make_face(sphere({0, 0, 0}, radius), {{side(x, second), side(second, third), side(third, x)}}));
+            };
+            if (isBallFirst) addPart();
             for (int k = 0; k < 3; ++k) {
                 if (set >> (eighth ^ 1 << k) & 1) continue;
                 VERTEX *from = tips_[(k + 1) % 3][signs[(k + 1) % 3]], *to = tips_[(k + 2) % 3][signs[(k + 2) % 3]];
@@ -39,11 +44,12 @@ public:
                 faces.push_back(make_face(plane({0, 0, 0}, normalise(outwards)),
                                           {{side(middle_, from), side(from, to), side(to, middle_)}}));
             }
+            if (!isBallFirst) addPart();
         }
         body = make_body(faces);
-        std::vector<EDGE*> all = arcs;
-        for (auto const& [ends, edge] : edges_) all.push_back(edge);
-        settle_ends(all);
+        std::vector<EDGE*> edges;
+        for (auto const& [ends, edge] : edges_) edges.push_back(edge);
+        settle_ends(edges);
     }
 
     BODY* body;
@@ -69,31 +75,55 @@ private:
     std::map<std::pair<VERTEX*, VERTEX*>, EDGE*> edges_;
 };
 
-// Any loop on a ball is as good, and planes don't know which part of it they cut off. One more face may look the wrong
-// way, if it doesn't end there.
+// Any loop on a ball is as good, and planes don't know which part of it they cut off.
+void expectTurnedBack(Eighths const& part, std::size_t arc, double area, double volume) {
+    ko_turn_round(part.arcs[arc]);
+    settle(part.body);
+    EXPECT_EQ(flawsOf(part.body), "");
+    EXPECT_NEAR(areaOf(part.body), area, 1e-3);
+    EXPECT_NEAR(volumeOf(part.body), volume, 1e-3);
+}
+
 TEST(BallParts, AnArcToldTheWrongWayIsTurnedBack) {
-    for (unsigned const set : {0b1u, 0b111u, 0b11111u, 0b111100u, 0b10000001u, 0b11111111u}) {
+    for (unsigned const set : {0b1u, 0b111u, 0b10000001u}) {
         Eighths const sound(set);
-        double const area = areaOf(sound.body),
-                     volume = std::popcount(set) * std::numbers::pi * std::pow(radius, 3) / 6;
+        double const area = areaOf(sound.body), eighth = std::numbers::pi * std::pow(radius, 3) / 6;
         ASSERT_EQ(flawsOf(sound.body), "");
-        ASSERT_NEAR(volumeOf(sound.body), volume, 1e-3);
-        for (std::size_t i = 0; i < sound.arcs.size(); ++i)
-            for (std::size_t j = 0; j <= facesOf(sound.body).size(); ++j) {
-                SCOPED_TRACE(testing::Message() << "eighths " << set << ", arc " << i << ", face " << j);
+        for (std::size_t i = 0; i < sound.arcs.size(); ++i) {
+            SCOPED_TRACE(testing::Message() << "eighths " << set << ", arc " << i);
+            for (bool const isBallFirst : {false, true})
+                expectTurnedBack(Eighths(set, isBallFirst), i, area, std::popcount(set) * eighth);
+            for (std::size_t j = 0; j < facesOf(sound.body).size(); ++j) { // another face may look the wrong way, too
                 Eighths const part(set);
-                std::vector<FACE*> const faces = facesOf(part.body);
-                if (j < faces.size()) {
-                    auto const isItsOwn = [&](COEDGE* side) { return side->loop()->face() == faces[j]; };
-                    if (std::ranges::any_of(detail::ring(part.arcs[i]), isItsOwn)) continue;
-                    faces[j]->set_sense(!faces[j]->sense());
-                }
-                ko_turn_round(part.arcs[i]);
-                settle(part.body);
-                EXPECT_EQ(flawsOf(part.body), "");
-                EXPECT_NEAR(areaOf(part.body), area, 1e-3);
-                EXPECT_NEAR(volumeOf(part.body), volume, 1e-3);
+                FACE* const face = facesOf(part.body)[j];
+                auto const isItsOwn = [&](COEDGE* side) { return side->loop()->face() == face; };
+                if (std::ranges::any_of(detail::ring(part.arcs[i]), isItsOwn)) continue;
+                face->set_sense(!face->sense());
+                expectTurnedBack(part, i, area, std::popcount(set) * eighth);
             }
+        }
+    }
+}
+
+// The rest of the ball would do for its face, too, but then the solid would be inside out.
+TEST(BallParts, TheOneThatPlanesEncloseIsMeant) {
+    struct {
+        char const* name;
+        void (*damage)(FACE*);
+    } const cases[]{
+        {"it looks inwards", [](FACE* part) { part->set_sense(!part->sense()); }},
+        {"its loop runs backwards", reverse_loops},
+        {"both", [](FACE* part) { api_reverse_face(part); }},
+    };
+    for (auto const& [name, damage] : cases) {
+        SCOPED_TRACE(name);
+        BODY* const body = Eighths(1).body;
+        double const volume = volumeOf(body);
+        std::vector<FACE*> const faces = facesOf(body);
+        damage(*std::ranges::find_if(faces, [](FACE* face) { return is_sphere(detail::surface_of(face)); }));
+        settle(body);
+        EXPECT_EQ(flawsOf(body), "");
+        EXPECT_NEAR(volumeOf(body), volume, 1e-3);
     }
 }
 

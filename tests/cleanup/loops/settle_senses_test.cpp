@@ -144,6 +144,11 @@ TEST(SettleSenses, AFaceAloneFollowsThoseBesideIt) {
         ko_settle_senses(list_of({face}));
         EXPECT_EQ(text_of(body), sound);
     }
+    // Most of those beside it are right.
+    turn(facesOf(body)[0]);
+    reverse_loops(facesOf(body)[2]);
+    for (FACE* const face : facesOf(body)) ko_settle_senses(list_of({face}));
+    EXPECT_EQ(text_of(body), sound);
 }
 
 // The rest of it would have its tips, corners that nobody named.
@@ -376,52 +381,6 @@ TEST(SettleSenses, AnArcThatTurnsTheLoopOfAPlaneIsTurnedBack) {
     settle(body);
     EXPECT_EQ(flawsOf(body), "");
     EXPECT_NEAR(volumeOf(body), volume, 1e-6);
-}
-
-// Its first face is round and ends at three planes.
-BODY* eighthOfABall() {
-    double constexpr radius = 5;
-    VERTEX* const middle = vertex_at({0, 0, 0});
-    VERTEX* const ends[] = {vertex_at({radius, 0, 0}), vertex_at({0, radius, 0}), vertex_at({0, 0, radius})};
-    QEBvector const axes[] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
-    std::vector<EDGE*> arcs, spokes;
-    for (int i = 0; i < 3; ++i) {
-        ellipse const circle({0, 0, 0}, normalise(axes[(i + 2) % 3]), radius * axes[i], 1.0);
-        arcs.push_back(new EDGE(ends[i], ends[(i + 1) % 3], make_curve(circle), 0));
-        spokes.push_back(line_between(middle, ends[i]));
-    }
-    std::vector<FACE*> faces{make_face(sphere({0, 0, 0}, radius), {{{arcs[0], 0}, {arcs[1], 0}, {arcs[2], 0}}})};
-    for (int i = 0; i < 3; ++i)
-        faces.push_back(make_face(plane({0, 0, 0}, -normalise(axes[(i + 2) % 3])),
-                                  {{{spokes[(i + 1) % 3], 0}, {arcs[i], 1}, {spokes[i], 1}}}));
-    BODY* const body = make_body(faces);
-    settle_ends({arcs[0], arcs[1], arcs[2], spokes[0], spokes[1], spokes[2]});
-    EXPECT_EQ(flawsOf(body), "");
-    EXPECT_NEAR(volumeOf(body), std::numbers::pi * radius * radius * radius / 6, 1e-3);
-    return body;
-}
-
-// Each face alone is as good where an arc leads the long way round, but they cross. And the rest of the ball would do
-// for its face, too, but then the solid would be inside out.
-TEST(SettleSenses, APartOfABallThatEndsAtPlanesIsTheOneThatTheyEnclose) {
-    struct {
-        char const* name;
-        void (*damage)(FACE*);
-    } const cases[]{
-        {"an arc leads the long way round", [](FACE* ball) { ko_turn_round(ball->loop()->start()->edge()); }},
-        {"it looks inwards", turn},
-        {"its loop runs backwards", reverse_loops},
-        {"both", [](FACE* ball) { turn(ball), reverse_loops(ball); }},
-    };
-    for (auto const& [name, damage] : cases) {
-        SCOPED_TRACE(name);
-        BODY* const body = eighthOfABall();
-        double const volume = volumeOf(body);
-        damage(facesOf(body)[0]);
-        settle(body);
-        EXPECT_EQ(flawsOf(body), "");
-        EXPECT_NEAR(volumeOf(body), volume, 1e-3);
-    }
 }
 
 FACE* withoutSeam(FACE* face) {
