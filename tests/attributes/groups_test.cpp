@@ -81,6 +81,7 @@ TEST(GroupUtilTest, LayersAreTheSameByNumberAndSelectionSetsByName) {
         {"other case", roof, selectionSet("Roof"), false},
         {"no names", selectionSet(""), selectionSet(""), false},
         {"a layer and a set", three, roof, false},
+        {"a set and a layer", roof, three, false},
         {"nothing", nullptr, nullptr, false},
     };
     for (auto const& each : cases)
