@@ -4,7 +4,6 @@
 
 #include "cleanup/body_cleanup.h"
 #include "cleanup/spline_repairs.h"
-#include "cleanup/tolerances/VORNTolmEntityTolerizer.h"
 #include "cleanup/tolerances/edge_repairs.h"
 #include "cleanup/vertex_cleanup.h"
 #include "foundation/kernel_check.h"

@@ -7,7 +7,6 @@
 #include "foundation/progress.h"
 #include "healing/pipelines/VORNkorepairutils.h"
 #include "healing/pipelines/ko_repairsteps.h"
-#include "model/VORNKOBodyCache.h"
 #include "model/ko_assemblytag.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_cocoontag.h"

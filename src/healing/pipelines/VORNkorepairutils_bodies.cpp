@@ -17,7 +17,6 @@
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/modelling/separation.h"
-#include "platform/kernel/modelling/tolerance.h"
 #include "platform/kernel/runtime/blocks.h"
 #include "platform/kernel/runtime/numbers.h"
 

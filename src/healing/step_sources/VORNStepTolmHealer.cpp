@@ -21,7 +21,6 @@
 #include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/modelling/links.h"
 #include "platform/kernel/modelling/splitting.h"
-#include "platform/kernel/modelling/tolerance.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
 

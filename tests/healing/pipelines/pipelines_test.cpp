@@ -834,6 +834,27 @@ TEST_F(PipelinesTest, MendNeighboursWhoseLoopsAreReversed) {
     }
 }
 
+// A tube with a lid, told as one face with four rings: its bands come apart, and each gets a seam.
+TEST_F(PipelinesTest, BandsOfOneFaceComeApartAndGetSeams) {
+    for (char const* const name : {"Lorn", "Iges"}) {
+        SCOPED_TRACE(name);
+        askFor(pipelineOf(name).option);
+        std::vector<std::vector<detail::loop_side>> rings;
+        for (double const z : {0, 2, 4, 9})
+            rings.push_back({{make_circle({0, 0, z}, {0, 0, 1}, {2, 0, 0}), rings.size() % 2 != 0}});
+        BODY* const body = make_body({make_face(cone({0, 0, 0}, {0, 0, 1}, {2, 0, 0}, 1, 0, 1, 1), rings),
+                                      make_face(plane({0, 0, 9}, {0, 0, 1}), {{{rings[3][0].edge, 0}}})});
+        VORNDynamicArray<Ko_BodyTag*> const healed = heal({body});
+        std::size_t faces = 0;
+        for (Ko_BodyTag* const each : healed)
+            for (FACE* const face : facesOf(each->getDef())) {
+                ++faces;
+                EXPECT_EQ(detail::chain(face->loop()).size(), 1u);
+            }
+        EXPECT_EQ(faces, 3u);
+    }
+}
+
 // Turned, a fillet or a bend shows the rest of its ring. The loops are as good for that, but the one is folded back
 // over its neighbours then, and the other lies beside its own seam. The rest of the part is not turned for it.
 TEST_F(PipelinesTest, TurnedPartsOfRingsShowTheirOwnPartAgain) {
