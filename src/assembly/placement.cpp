@@ -40,10 +40,12 @@ std::optional<QEBtransf> ko_placement(VORNAssemblyComponentTransform const& comp
     if (!keepsShapes(told)) return std::nullopt;
     matrix = detail::without_rounding(told).affine();
 
-    // The size stands beside the matrix, which turns, mirrors and stretches alone.
-    double const inside = std::copysign(std::cbrt(std::fabs(matrix.determinant())), scale);
-    matrix *= 1.0 / inside;
-    scale *= inside;
+    double const volume = std::fabs(matrix.determinant());
+    if (std::fabs(volume - 1.0) >= 1e-14) { // else it is rounding: who only turns is no larger by that
+        double const inside = std::copysign(std::cbrt(volume), scale);
+        matrix *= 1.0 / inside;
+        scale *= inside;
+    }
     return QEBtransf(matrix, shift, scale, !matrix.is_identity(), matrix.determinant() < 0.0, false);
 }
 

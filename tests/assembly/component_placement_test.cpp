@@ -7,6 +7,7 @@
 #include <stdexcept>
 #include <string>
 
+#include "assembly/placement.h"
 #include "attributes/VORNFlatTolmAssemblyAttribTransfer.h"
 #include "foundation/product_data.h"
 #include "model/named_attributes.h"
@@ -86,6 +87,15 @@ TEST_F(AssembliesTest, AStretchedBodyKnowsItsSizeApart) {
     EXPECT_NEAR(at.scaling(), 6, 1e-12);
     EXPECT_NEAR(at.affine().determinant(), -1, 1e-12);
     EXPECT_TRUE(at.reflect());
+}
+
+// Else radii would change a little with each level of an assembly.
+TEST_F(AssembliesTest, ATurnMakesNothingLargerByItsRounding) {
+    for (int i = 1; i < 30; ++i)
+        for (double const scale : {1.0, -1.0}) {
+            double const c = std::cos(0.1 * i), s = std::sin(0.1 * i), turn[12] = {c, s, 0, -s, c, 0, 0, 0, 1};
+            EXPECT_EQ(ko_placement({turn, scale}, 1.0)->scaling(), scale);
+        }
 }
 
 TEST_F(AssembliesTest, ATurnWithFewDigitsBendsNoPart) {

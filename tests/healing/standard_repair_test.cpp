@@ -121,17 +121,21 @@ TEST_F(StandardRepairTest, MendsASolidAndTheWireBesideIt) {
     EXPECT_NEAR(line->start()->tolerance(), 0.01, 1e-4);
 }
 
-TEST_F(StandardRepairTest, MendsWires) {
+TEST_F(StandardRepairTest, MendsWiresAlsoBesideAPoint) {
     Ko_OptionDoc::FixCurveSense->SetValue(true);
-    BODY* const body = make_wire({{0, 0, 0}, {10, 0, 0}, {10, 5, 0}}, {{0, 1}, {1, 2}});
-    auto *const backwards = static_cast<EDGE*>(edgesOf(body)[0]), *const other = static_cast<EDGE*>(edgesOf(body)[1]);
-    backwards->set_sense(1);
-    backwards->set_param_range(QEBinterval(-10, 0));
-    other->end()->set_geometry(new APOINT({10, 5.01, 0}));
-    EXPECT_NE(flawsOf(body), "");
-    Ko_BodyTag::of(body)->doStandardRepair();
-    EXPECT_EQ(flawsOf(body), "");
-    EXPECT_LT(backwards->start()->tolerance(), 0.02);
+    for (bool const hasPoint : {false, true}) {
+        BODY* body = make_wire({{0, 0, 0}, {10, 0, 0}, {10, 5, 0}}, {{0, 1}, {1, 2}});
+        auto *const backwards = static_cast<EDGE*>(edgesOf(body)[0]), *const other =
+                                                                          static_cast<EDGE*>(edgesOf(body)[1]);
+        backwards->set_sense(1);
+        backwards->set_param_range(QEBinterval(-10, 0));
+        other->end()->set_geometry(new APOINT({10, 5.01, 0}));
+        if (hasPoint) body = joined({body, make_point({50, 0, 0})}, VORNKoRepairUtils::Lumps);
+        EXPECT_NE(flawsOf(body), "");
+        Ko_BodyTag::of(body)->doStandardRepair();
+        EXPECT_EQ(flawsOf(body), "");
+        EXPECT_LT(backwards->start()->tolerance(), 0.02);
+    }
 }
 
 TEST_F(StandardRepairTest, TurnsSolidsThatAreInsideOut) {

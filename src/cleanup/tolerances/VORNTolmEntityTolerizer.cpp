@@ -165,7 +165,7 @@ void VORNTolmEntityTolerizer::TolerizeWires() {
     if (optionValue(Ko_OptionDoc::FixCurveSense)) FixWireEdgeSense();
     bool const newer = optionValue(Ko_OptionDoc::CheckTolmTolerizeUsability);
     for (Ko_VertexTag* const vertex : body_->getWireVertices()) vertex->setTolerance(newer);
-    if (!body_->isWireBody() || body_->isVertexBody()) return;
+    if (body_->getWireEdges().count() == 0) return;
     ENTITY_LIST vertices, replaced, replacements;
     api_get_vertices(GetDef(), vertices);
     ENTITY* worst = nullptr;

@@ -1,4 +1,5 @@
-// The pipelines of Ug, VDA and IGES, which treat wires and single faces apart.
+// The pipelines of Ug, VDA and IGES, which treat wires and single faces apart. Wires beside faces make no wire of a
+// body: they are served with its faces.
 
 #include "cleanup/body_cleanup.h"
 #include "cleanup/ko_removesmallelements.h"
@@ -14,6 +15,7 @@
 #include "platform/framework/base/events.h"
 #include "platform/framework/base/option_scope.h"
 #include "platform/framework/base/tolerance.h"
+#include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/modelling/splitting.h"
 #include "platform/kernel/runtime/numbers.h"
 #include "platform/kernel/runtime/scope.h"
@@ -28,7 +30,7 @@ void VORNKoRepairUtils::splitWireBody(Ko_BodyTag* body, bool mergeVertices) {
 }
 
 bool VORNKoRepairUtils::isWireSmall(Ko_BodyTag* body) {
-    if (!body) return false;
+    if (!body || !is_wire_body(body->getDef())) return false;
     VORNDynamicArray<Ko_EdgeTag*> const edges = body->getWireEdges();
     return edges.count() == 1 && Gk_Func::lesseq(edges[0]->getDef()->length(1), Gk_Def::FuzzPos, 0.0);
 }
@@ -41,7 +43,7 @@ void VORNKoRepairUtils::postProcessRepairUg(Ko_CocoonTag* container) {
         [](Ko_RepairWalk& visit) {
             Ko_BodyTag* const body = visit.body();
             if (!body) return visit.replace({});
-            if (body->isVertexBody()) return;
+            if (ko_is_of_points(body)) return;
             bool const isWire = body->isWireBody();
             if (isWire) splitWireBody(body, false);
 
@@ -70,10 +72,10 @@ void VORNKoRepairUtils::postProcessRepairVda(Ko_CocoonTag* container) {
         container,
         [](Ko_RepairWalk& visit) {
             Ko_BodyTag* const body = visit.body();
-            if (!body || body->isVertexBody()) return;
-            bool const isWire = body->isWireBody();
+            if (!body || ko_is_of_points(body)) return;
             if (isWireSmall(body)) return ko_drop(visit, "is a wire without length");
-            if (isWire) splitWireBody(body, true);
+            bool const isWire = is_wire_body(body->getDef());
+            splitWireBody(body, isWire);
 
             bool const repairsGeometry = optionValue(Ko_OptionDoc::RepairGeometry),
                        repairsFaces = repairsGeometry && !isWire;
@@ -116,9 +118,9 @@ void repairAndTrim(Ko_BodyTag* body) {
 void repairFromIges(Ko_RepairWalk& visit) {
     Ko_BodyTag* const body = visit.body();
     if (!body) return;
-    bool const isWire = body->isWireBody(), isSingleFace = body->isTrimBody();
+    bool const isWire = is_wire_body(body->getDef()), isSingleFace = body->isTrimBody();
     double const small = ko_small_length(5 * Gk_Def::FuzzPos);
-    if (isWire) VORNKoRepairUtils::splitWireBody(body, false);
+    VORNKoRepairUtils::splitWireBody(body, false);
 
     Ko_PostProcessUtil cleanup(body);
     cleanup.fixCurveForms();
@@ -138,7 +140,7 @@ void repairFromIges(Ko_RepairWalk& visit) {
 
     if (isSingleFace && !optionValue(Ko_OptionDoc::AcceptBadData)) {
         cleanup.removeBadUVFaces();
-        if (body->getFaces().count() == 0) {
+        if (body->getFaces().count() == 0 && !body->isWireBody()) {
             VORNWarningEvent::Fire("1 body containing degenerate face(s) removed");
             return visit.remove();
         }

@@ -42,7 +42,7 @@ VORNDynamicArray<Ko_BodyTag*> ko_separate_lumps(BODY* body) {
 
 void ko_separate_pieces(Ko_RepairWalk& visit) {
     Ko_BodyTag* const body = visit.body();
-    if (body && !body->isVertexBody()) visit.replace(ko_separate_lumps(body->getDef()));
+    if (body && !ko_is_of_points(body)) visit.replace(ko_separate_lumps(body->getDef()));
 }
 
 void ko_drop(Ko_RepairWalk& visit, char const* fault) {
@@ -54,6 +54,10 @@ VORNDynamicArray<Ko_BodyTag*> ko_explode_wires(Ko_BodyTag* body) {
     ENTITY_LIST pieces;
     Ko_PostProcessUtil(body).ExplodeFaultyWireBody(pieces);
     return listOf<Ko_BodyTag>(pieces);
+}
+
+bool ko_is_of_points(Ko_BodyTag const* body) {
+    return is_wire_body(body->getDef()) && body->getWireEdges().count() == 0;
 }
 
 VERTEX* ko_lone_point(ENTITY* entity) {
@@ -142,7 +146,9 @@ void Ko_FaultReport::tell() const {
         outcome const asked = error_trap([&] {
             fault = faultOf(body->getDef());
             bool const wasSolid = solids_.contains(container_->wholeOf(body));
-            if (fault.empty() && wasSolid && VORNKoRepairUtils::isOpenBody(body->getDef())) fault = "a solid is open";
+            if (fault.empty() && wasSolid && !is_wire_body(body->getDef()) &&
+                VORNKoRepairUtils::isOpenBody(body->getDef()))
+                fault = "a solid is open";
         });
         if (!asked.ok()) fault = "its check breaks off";
         if (!fault.empty())

@@ -24,6 +24,7 @@ void ko_drop(Ko_RepairWalk& visit, char const* fault);
 // A wire body that the kernel finds fault with falls into a body for each edge. Gives what now stands for it.
 VORNDynamicArray<Ko_BodyTag*> ko_explode_wires(Ko_BodyTag* body);
 
+bool ko_is_of_points(Ko_BodyTag const* body);                  // and of nothing else
 VERTEX* ko_lone_point(ENTITY* entity);                         // of a body that is nothing else; null for every other entity
 
 void ko_settle_body(Ko_BodyTag* body);                         // curves and traces, then which way edges, loops and faces run

@@ -20,6 +20,7 @@
 #include "platform/framework/documents/internal_options.h"
 #include "platform/kernel/entities/tolerant.h"
 #include "platform/kernel/modelling/links.h"
+#include "platform/kernel/modelling/queries.h"
 #include "platform/kernel/modelling/splitting.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "platform/kernel/runtime/blocks.h"
@@ -75,16 +76,18 @@ int VORNStepTolmHealer::ostrel_heal_body(Ko_BodyTag* body, VORNDynamicArray<Ko_B
     body->remDuplVerticesByChangeVertGeom();
 
     VORNDynamicArray<Ko_BodyTag*> parts;
+    bool const explodesWires = mayExplodeWires();
     if (body->isTrimBody()) {
         parts = ko_repair_single_face(body);
         parts.add(body);
-    } else if (mayExplodeWires())
+    } else if (explodesWires)
         parts = ko_explode_wires(body);
     else if (body->getDef()->lump() || body->getDef()->wire())
         parts.add(body);
 
     ENTITY_LIST whole, shells;
-    for (Ko_BodyTag* const part : parts) whole.add(part->getDef());
+    for (Ko_BodyTag* const part : parts)
+        if (explodesWires || !is_wire_body(part->getDef())) whole.add(part->getDef());
     VORNKoRepairUtils::ko_separate_shells(whole, shells);
     for (Ko_BodyTag* const part : parts) results.add(part);
     for (ENTITY* const shell : shells) results.add(viewOf<Ko_BodyTag>(shell));

@@ -359,6 +359,34 @@ TEST_F(PipelinesTest, ABodyWithoutExtentGoesWithAWord) {
     EXPECT_NE(warnings[0].text.find("has nothing left"), std::string::npos) << warnings[0].text;
 }
 
+// They are no reason to treat it as a wire or a point, let alone to delete it.
+TEST_F(PipelinesTest, WiresAndPointsBesideASolidLeaveItsRepairAsItIs) {
+    auto const faulty = [] {
+        BODY* const body = make_drilled_block({0, 0, 0}, {10, 10, 10}, 2);
+        make_short_start(straightEdge(body), 2e-6);
+        move_curve(static_cast<EDGE*>(edgesOf(body)[1]), {1e-3, 1e-3, 1e-3});
+        return body;
+    };
+    auto const edgesLeft = [](BODY* body) {
+        int count = 0;
+        VORNEventRecorder const heard;
+        for (Ko_BodyTag* const healed : heal({body})) {
+            EXPECT_EQ(flawsOf(healed->getDef()), "");
+            count += healed->getEdges().count();
+        }
+        EXPECT_EQ(heard.GetEvents<VORNWarningEvent>().size(), 0u);
+        return count;
+    };
+    for (Pipeline const& pipeline : pipelines) {
+        askFor(pipeline.option);
+        int const alone = edgesLeft(faulty());
+        for (auto* const beside : {wire, shortWire, point}) {
+            SCOPED_TRACE(pipeline.name);
+            EXPECT_EQ(edgesLeft(joined({faulty(), beside()}, VORNKoRepairUtils::Lumps)), alone);
+        }
+    }
+}
+
 // Sheets are open, and so are the pieces of a solid that has lost a face.
 TEST_F(PipelinesTest, OnlyWhatWasSolidIsReportedAsOpen) {
     for (bool const isSheet : {false, true}) {
@@ -392,6 +420,10 @@ TEST_F(PipelinesTest, DecideWhatBecomesOfEachBody) {
         detail::append(body, whisker);
         return body;
     };
+    auto const widthlessWithWire = [] { return joined({faceWithoutWidth(), wire()}, VORNKoRepairUtils::Lumps); };
+    auto const touchingWithPoint = [] {
+        return joined({row_of_blocks(2, 1, VORNKoRepairUtils::Shells), point()}, VORNKoRepairUtils::Lumps);
+    };
     auto const touchingLumps = [] { return row_of_blocks(2, 1, VORNKoRepairUtils::Lumps); };
     for (Row const& row : std::initializer_list<Row>{
              {Ko_OptionDoc::HealBodyPostProcessProE, {apart, make_cube}, "1 + 2, reported 2 3"},
@@ -399,6 +431,8 @@ TEST_F(PipelinesTest, DecideWhatBecomesOfEachBody) {
              {Ko_OptionDoc::HealBodyPostProcessLorn, {inThree, make_cube, make_cube}, "1 + + 2 3, reported 3 4 5"},
              {Ko_OptionDoc::HealBodyPostProcessLorn, {faceOfTwoSquares, make_cube}, "1 2 +, reported 1 2 3"},
              {Ko_OptionDoc::HealBodyPostProcessLorn, {nothing, make_cube}, "0 2, reported 1 2"},
+             {Ko_OptionDoc::HealBodyPostProcessProE, {touchingWithPoint, make_cube}, "1 + + 2, reported 3 4"},
+             {Ko_OptionDoc::HealBodyPostProcessLorn, {touchingWithPoint, make_cube}, "1 + + 2, reported 3 4"},
              {Ko_OptionDoc::HealBodyPostProcessPell, {touchingLumps, nothing, make_cube}, "1 0 3 +, reported 1 2 3"},
              {Ko_OptionDoc::HealBodyPostProcessPell, {touchingShells, make_cube}, "1 2 + +, reported 1 2"},
              {Ko_OptionDoc::HealBodyPostProcessUg,
@@ -419,6 +453,7 @@ TEST_F(PipelinesTest, DecideWhatBecomesOfEachBody) {
               "+ 1 0 3 5 + +, reported 0 1 2 3 4",
               1},
              {Ko_OptionDoc::HealBodyPostProcessIges, {make_cube, faceWithoutWidth, wire}, "1 3, reported 1 3", 1},
+             {Ko_OptionDoc::HealBodyPostProcessIges, {widthlessWithWire, make_cube}, "1 2, reported 1 2"},
              {Ko_OptionDoc::HealBodyPostProcessIges,
               {faceOfTwoSquares, nothing, make_cube},
               "1 0 3 +, reported 1 3",

@@ -15,6 +15,7 @@
 #include "tests/body_import/foreign_body.h"
 #include "tests/body_import/importing.h"
 #include "tests/cleanup/repair_steps.h"
+#include "tests/healing/joined_parts.h"
 #include "tests/support/broken_bodies.h"
 #include "tests/support/default_options.h"
 #include "tests/support/shaping.h"
@@ -318,7 +319,7 @@ TEST_F(StepHealerTest, SolidsThatTouchAtACornerComeApart) {
     }
 }
 
-TEST_F(StepHealerTest, FaultyWiresComeApartUnlessTheUserMinds) {
+TEST_F(StepHealerTest, FaultyAndTouchingWiresComeApartUnlessTheUserMinds) {
     for (char const* const refused :
          {"", VORNOptionName::Ostrel_Import_Explode_Class2Wires, VORNOptionName::Ostrel_Import_Explode_Class3Wires}) {
         BODY* const body = make_wire({{0, 0, 0}, {1, 0, 0}, {2, 0, 0}}, {{0, 1}, {1, 2}});
@@ -327,6 +328,13 @@ TEST_F(StepHealerTest, FaultyWiresComeApartUnlessTheUserMinds) {
         framework_detail::option_scope const own(framework_detail::new_option_set());
         if (*refused) framework_detail::put_option(refused, VORNValue(false));
         EXPECT_EQ(heal(body).size(), *refused ? 1u : 2u);
+
+        BODY *const near = make_wire({{0, 0, 0}, {1, 0, 0}}, {{0, 1}}), *const other = make_wire(
+                                                                            {{1.02, 0, 0}, {1, 1, 0}}, {{0, 1}});
+        TVERTEX* wide = nullptr;
+        check_outcome(api_replace_vertex_with_tvertex(static_cast<EDGE*>(edgesOf(near)[0])->end(), wide));
+        wide->set_tolerance(0.05);
+        EXPECT_EQ(heal(joined({near, other}, VORNKoRepairUtils::Shells)).size(), *refused ? 1u : 2u);
     }
 }
 
