@@ -147,7 +147,7 @@ void convert(Ko_BodyTag* view) {
         ko_change_faces(body, sg_split_edges_at_poles);
         ko_change_faces(body, convertSurface);
     } else if (hasNoWeights) {
-        if (optionValue(Ko_OptionDoc::EnableSurfaceSimplification) && !view->isWireBody()) simplify(body);
+        if (optionValue(Ko_OptionDoc::EnableSurfaceSimplification)) simplify(body);
         convert_to_spline_NUBS(body, 1, lengthFor(body, 0.001));
     } else {
         changeEachShape(body, convert_to_spline);

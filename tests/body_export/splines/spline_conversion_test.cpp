@@ -12,6 +12,7 @@
 #include "platform/kernel/modelling/tolerance.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "tests/healing/converted_bodies.h"
+#include "tests/healing/joined_parts.h"
 #include "tests/support/default_options.h"
 #include "tests/support/random_parts.h"
 #include "tests/support/spline_bodies.h"
@@ -184,12 +185,14 @@ TEST_F(SplineConversionTest, TolerantEdgesKeepTheirOwnTracesOnPlanes) {
     }
 }
 
-// A tube that came as a spline is known for one again, which takes fewer poles.
+// A tube that came as a spline is known for one again, which takes fewer poles. So it is with a wire beside it.
 TEST_F(SplineConversionTest, SurfacesAreSimplifiedFirstWhenAsked) {
     Ko_OptionDoc::ConicAsNUBS->SetValue(true);
     for (bool const isAsked : {false, true}) {
         Ko_OptionDoc::EnableSurfaceSimplification->SetValue(isAsked);
-        BODY* const body = make_frustum({0, 0, 0}, {0, 0, 5}, 2, 2);
+        BODY* const body =
+            joined({make_frustum({0, 0, 0}, {0, 0, 5}, 2, 2), make_wire({{9, 0, 0}, {9, 9, 0}}, {{0, 1}})},
+                   VORNKoRepairUtils::Lumps);
         convert_to_spline(body);
         Ko_BodyTag::of(body)->bspline(false, false);
         int most = 0;
