@@ -13,10 +13,12 @@
 
 namespace {
 
+// Not one that a path leads to: an edge there may have shrunk to nothing.
 bool isPoint(COEDGE const* coedge) {
-    COEDGE const* const next = coedge->next();
+    auto const isAlone = [coedge](COEDGE const* neighbour) { return !neighbour || neighbour == coedge; };
     EDGE const* const edge = coedge->edge();
-    return (!next || next == coedge) && edge && !edge->geometry() && detail::is_point(edge);
+    return isAlone(coedge->next()) && isAlone(coedge->previous()) && edge && !edge->geometry() &&
+           detail::is_point(edge);
 }
 
 } // namespace

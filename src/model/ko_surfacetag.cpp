@@ -56,6 +56,11 @@ int typeOfSpline(spline const& shape) {
     return shape.fitol() <= QEBresabs ? Gk_SurfaceType3::BSpline : Gk_SurfaceType3::Other;
 }
 
+// A direction without limits means all of the surface. That is less than any parameter: a cone ends at its apex.
+QEBinterval rangeOf(Gk_Domain const& domain, QEBinterval const& whole) {
+    return domain.isFinite() ? QEBinterval(Ko_Domain(domain)) : whole;
+}
+
 Gk_Domain principalRange(SURFACE& of, double (surface::*periodOf)() const) {
     surface const* const shape = of.equation();
     double period = 0.0;
@@ -138,7 +143,8 @@ Gk_Domain Ko_SurfaceTag::vPrincipalRange() const { return principalRange(*getDef
 
 QEBIResult Ko_SurfaceTag::GetBoundingBox(Gk_Span const& span, VORNBox3D& box) const {
     bool const isKnown = answers(*this, [&](surface const& shape) {
-        box = Ko_Box3(shape.bound(QEBpar_box(Ko_Domain(span.u()), Ko_Domain(span.v()))));
+        QEBpar_box const over(rangeOf(span.u(), shape.param_range_u()), rangeOf(span.v(), shape.param_range_v()));
+        box = Ko_Box3(shape.bound(over));
     });
     return isKnown ? VORN_S_OK : VORN_E_FAIL;
 }

@@ -165,6 +165,20 @@ TEST_F(SurfaceImporterSplineTest, TheKernelKnowsWhatItGot) {
     EXPECT_TRUE(imported(net(clamped(2, 4), unclamped(1, 9), across(tube), false, true))->periodic_v());
 }
 
+// Told in millimetres with four decimals. In metres the kernel takes any tip of a bowl of this size for one point.
+TEST_F(SurfaceImporterSplineTest, ATornPoleHasTheNormalOfItsSurroundings) {
+    auto const bowl = [](int i, int j) {
+        double const radius[] = {0, 1, 1.6, 1.8}, height[] = {0, 0, 0.5, 1.2}, torn = i % 2 && j == 0 ? 5e-5 : 0;
+        return VORNWeightPoint3D({std::cos(0.3 * i) * radius[j], std::sin(0.3 * i) * radius[j], height[j] + torn}, 1.0);
+    };
+    for (double const unit : {0.001, 0.001 / 25.4}) {
+        auto const made =
+            imported(net(clamped(3, 6), clamped(3, 4), bowl), nullptr, VORNTolmSurfaceImporter::RepairDefault, unit);
+        for (double const u : {0.0, 0.7, 1.6, 3.0})
+            EXPECT_NEAR(std::fabs(made->unit_normal({u, 0}).z), 1.0, 1e-6) << unit;
+    }
+}
+
 TEST_F(SurfaceImporterSplineTest, SupportsLoseTheirKinks) {
     auto const bent = [](int i, int j) {
         return VORNWeightPoint3D({1.0 * i, 1.0 * j, i > 2 ? 0.3 * (i - 2) : 0.0}, 1.0);

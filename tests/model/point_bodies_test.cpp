@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "model/ko_bodyprocessor.h"
 #include "model/ko_bodytag.h"
 #include "model/ko_doctag.h"
 #include "model/named_attributes.h"
@@ -62,6 +63,17 @@ TEST_F(PointBodiesTest, AnEdgeThatLostItsCurveIsNone) {
     document.AddBody(body);
     document.MakeAcornBodies();
     EXPECT_EQ(document.GetSolidAt(0)->getEntity(), body);
+}
+
+TEST_F(PointBodiesTest, APathWithAnEndThatShrankToNothingIsNone) {
+    for (bool const atStart : {true, false}) {
+        BODY* const body = make_wire({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}}, {{0, 1}, {1, 2}});
+        COEDGE* const first = wireOf(body)->coedge();
+        EDGE* const shrunk = atStart ? first->edge() : first->next()->edge();
+        atStart ? shrunk->set_start(shrunk->end()) : shrunk->set_end(shrunk->start());
+        shrunk->set_geometry(nullptr);
+        EXPECT_FALSE(Ko_BodyProcessor::IsAcornBody(body)) << atStart;
+    }
 }
 
 TEST_F(PointBodiesTest, TheVertexAnswersBeforeTheBody) {

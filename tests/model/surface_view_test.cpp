@@ -86,6 +86,12 @@ TEST(SurfaceViewTest, TheBoxHoldsWhatTheSpanCovers) {
     }
 }
 
+TEST(SurfaceViewTest, TheBoxOfAConeWithoutLimitsEndsAtItsApex) {
+    VORNBox3D box;
+    EXPECT_EQ(viewOf(cone({0, 0, 0}, upwards, {3, 0, 0}, 1.0, -0.6, 0.8, 1.0))->GetBoundingBox({}, box), VORN_S_OK);
+    EXPECT_NEAR(box.high()[2], 4.0, 1e-6);
+}
+
 TEST(SurfaceViewTest, OnlyExactSplinesAndCloseFitsGoOutAsBSplines) {
     Ko_SurfaceTag const &patch = *viewOf(make_patch()), &spun = *viewOf(make_spun());
     Ko_SurfaceTag const& bent = *bentView();

@@ -234,15 +234,20 @@ QEBIResult VORNTolmSurfaceImporter::CreateTorus() {
     double const tube = movedLength(minorRadius);
     constexpr int lemon = 3;
     if (kind != lemon) {
+        // Whether the border lies on the second of two tubes alone, with their middles so far from the axis.
+        auto const isSecond = [&](double first, double second) {
+            auto const off = [&](double across, double height) { return std::hypot(across, height) - std::abs(tube); };
+            return liesOnSecond(m_places, Ko_Pt3(movedPoint(center)), Ko_Vec3(movedVector(axis).Normalize()),
+                                [&](double across, double height) {
+                                    return std::pair(off(across - first, height), off(across - second, height));
+                                });
+        };
         // Where few digits keep a tube from just touching its axis, its tips lie a thousand times farther apart than
-        // that.
+        // that. But it may be meant so.
         constexpr double rounding = 1e-6;
-        if (std::abs(ring - std::abs(tube)) <= rounding * std::abs(tube)) ring = std::abs(tube);
-        auto const off = [&](double across, double height) { return std::hypot(across, height) - std::abs(tube); };
-        if (liesOnSecond(m_places, Ko_Pt3(movedPoint(center)), Ko_Vec3(movedVector(axis).Normalize()),
-                         [&](double across, double height) {
-                             return std::pair(off(across - ring, height), off(across + ring, height));
-                         })) {
+        bool const mayTouch = std::abs(ring - std::abs(tube)) <= rounding * std::abs(tube);
+        if (mayTouch && !isSecond(std::abs(tube), ring)) ring = std::abs(tube);
+        if (isSecond(ring, -ring)) {
             kind = lemon;
             spoke.Negate();
             m_map.compose({{{1.0, 0.0}, true}, {{-1.0, std::numbers::pi}, false}}, false);

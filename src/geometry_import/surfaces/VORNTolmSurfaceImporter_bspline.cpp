@@ -50,10 +50,13 @@ double widthAlong(bool constantU, VORNBSplineNetDef3D const& net, std::vector<QE
 
 // Borders that are nearly one point become one, so that the kernel knows them for poles. A source may tear them apart
 // by the gap over which it takes points for one; but a surface that is small or narrow may have a border of that
-// length. True: something moved.
+// length, unless the kernel itself takes it for a point: then what is left of it would turn the normal there. True:
+// something moved.
 bool collapseBorders(VORNBSplineNetDef3D& net, std::vector<QEBposition> const& points, double gap) {
     constexpr double tornShare = 1e-5; // of the width elsewhere
-    auto const reach = [&](bool constantU) { return std::min(gap, tornShare * widthAlong(constantU, net, points)); };
+    auto const reach = [&](bool constantU) {
+        return std::max(QEBresabs, std::min(gap, tornShare * widthAlong(constantU, net, points)));
+    };
     int poleInU = 0, poleInV = 0, unread = 0;
     set_poles(points.data(), net.uSize(), net.vSize(), reach(true), poleInU, unread);
     set_poles(points.data(), net.uSize(), net.vSize(), reach(false), unread, poleInV);

@@ -49,13 +49,15 @@ bool dependsOnFace(int type) {
     return type == VORNSurfaceSpun || type == VORNSurfaceSwept || type == VORNSurfaceOffset;
 }
 
-// Surfaces that a source has twice, beyond their apex: the border of their face says which part is meant.
+// Surfaces that a source has twice, beyond their apex, or has nearly there: the border of their face says what is
+// meant.
 bool comesTwice(VORNIdentifier const& surfaceId, int type, VORNGeometryExporter& geometry) {
     if (type != VORNSurfaceTorus) return type == VORNSurfaceCone;
     double ring = 0.0, tube = 0.0, center[3], uOrigin[3], axis[3];
     int kind = 0;
+    constexpr double nearly = 1.001;
     return geometry.GetTorus(surfaceId, ring, tube, kind, center, uOrigin, axis) == VORN_S_OK &&
-           std::abs(ring) < std::abs(tube);
+           std::abs(ring) < nearly * std::abs(tube);
 }
 
 // What a source tells of a face's surface. The span is the dearest question by far: a source may have to follow all

@@ -451,6 +451,19 @@ TEST_F(HabitsTest, AnElbowThatTouchesItsAxisStaysWhole) {
     }
 }
 
+// Where its edges lie on the radii as they are told, nothing was rounded.
+TEST_F(HabitsTest, AnElbowThatAllButTouchesItsAxisKeepsItsRadii) {
+    for (double const off : {1e-7, 5e-7, -5e-7})
+        for (bool const isTrimmed : {false, true}) {
+            torus const tube({0, 0, 0}, {0, 0, 1}, 30 * (1 + off), 30);
+            ForeignBody source(make_sheet(tube, QEBpar_box(QEBinterval(0.3, 1.3), QEBinterval(0.2, 1.0))));
+            if (isTrimmed) source.tellAsTrims();
+            Imported const target(source, {{"Healing", false}}, VORNUnitMillimetre);
+            ASSERT_EQ(target.bodies().size(), 1u);
+            EXPECT_EQ(flawsOf(target.bodies()[0]), "") << off << isTrimmed;
+        }
+}
+
 // The edges of a thin plate's bore miss one another by more than a thousandth of its depth.
 TEST_F(HabitsTest, AShortBoreWithoutVerticesClosesWhereItsRimsLieBesideItsSeam) {
     ForeignBody source(withPCurves(make_drilled_block({0, 0, 0}, {8, 6, 1}, 1.5)));
