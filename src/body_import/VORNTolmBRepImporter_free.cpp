@@ -81,17 +81,19 @@ QEBIResult VORNTolmBRepImporter::ImportFreeSurface(VORNGeometryExporter* geometr
     api_block([&] {
         FACE* const face = creator.CreateFaceFromFreeSurface(geometry, item);
         BODY* const body = face ? makeSheetBody(face) : nullptr;
-        if (body) cocoon_->insertSolids(Ko_BodyTag::of(body));
+        if (body) {
+            cocoon_->insertSolids(Ko_BodyTag::of(body));
+            bool const isPlane = is_PLANE(face->geometry());
+            if (isPlane) VORNTolmBRepAttribTransfer::SetPlaneUnboundedness(face);
+            if (isPlane || is_SPLINE(face->geometry())) { // hosts know the others by their body's attributes alone
+                Ko_AttribTransfer::setSurfUnBoundness(face);
+                transfer.transferAttributes(face, item);
+            }
+            transfer.transferNames(face, item, Ko_EntityTransfer::Faces);
+        }
         VORNStartTranslateEntityEvent::Fire("FreeSurface", "BRep", 1);
         if (!body) return;
         VORNTolmBRepAttribTransfer::SetFreeSurface(body);
-        bool const isPlane = is_PLANE(face->geometry());
-        if (isPlane) VORNTolmBRepAttribTransfer::SetPlaneUnboundedness(face);
-        if (isPlane || is_SPLINE(face->geometry())) { // hosts know the others by their body's attributes alone
-            Ko_AttribTransfer::setSurfUnBoundness(face);
-            transfer.transferAttributes(face, item);
-        }
-        transfer.transferNames(face, item, Ko_EntityTransfer::Faces);
         transfer.transferAttributes(body, item);
         TransferLayers(body, item, attributes);
     });
