@@ -275,13 +275,14 @@ private:
         return areAll;
     }
 
-    // Not back along its neighbours, then the way that bounds its faces, then the shorter one. If that is wrong, it
-    // shows once faces and loops are settled.
+    // Not back along its neighbours, then the way that bounds its faces, if no other edge may still be laid there, then
+    // the shorter one. If that is wrong, it shows once faces and loops are settled.
     void takeLikelyWay(EDGE* edge) const {
         Ways const& ways = open_.at(edge);
         auto const drawback = [&](Way const& way) {
             lay(edge, way);
-            return std::tuple(ko_folds_back(edge), countUnbound(facesBeside(edge)), edge->length(true));
+            auto const unbound = edges_.count() == 1 ? countUnbound(facesBeside(edge)) : 0;
+            return std::tuple(ko_folds_back(edge), unbound, edge->length(true));
         };
         if (ways.size() == 1) return;
         auto const there = drawback(ways[0]), back = drawback(ways[1]);
