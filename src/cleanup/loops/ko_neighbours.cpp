@@ -41,6 +41,12 @@ int ko_goes_on(COEDGE const* coedge) {
     return (turn < 0.0) == (face->sense() != beside->sense()) ? 1 : -1;
 }
 
+bool ko_is_folded(FACE const* face) {
+    return std::ranges::any_of(detail::chain(face->loop()), [](LOOP const* loop) {
+        return std::ranges::any_of(detail::ring(loop), [](COEDGE const* side) { return ko_goes_on(side) < 0; });
+    });
+}
+
 bool ko_turn_by_neighbours(FACE* face) {
     std::vector<LOOP*> const loops = detail::chain(face->loop());
     if (std::ranges::all_of(loops, [](LOOP const* loop) { return ko_fit(loop) == 0; })) return false;

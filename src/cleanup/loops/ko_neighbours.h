@@ -20,6 +20,7 @@ int ko_fit(LOOP const* loop);
 // Where a coedge's face meets another one smoothly. 1: the other goes on from it, -1: it is folded back over it, so that one of
 // both looks the wrong way, 0: they meet at a corner, or nobody is there.
 int ko_goes_on(COEDGE const* coedge);
+bool ko_is_folded(FACE const* face);                           // back over one of them
 
 // For a face that is known to be inside out. False: it has no neighbours, and stays as it was.
 bool ko_turn_by_neighbours(FACE* face);

@@ -16,7 +16,3 @@ class ENTITY_LIST;
 // Told any way are faces of which the source names no more than the contours: on a surface that closes all round these bound
 // either side. Where neither loops nor seams say which is meant, it is the smaller one.
 void ko_settle_senses(ENTITY_LIST const& faces, bool areToldAnyWay = false);
-
-// Its first step alone: edges that lead the wrong way round a closed curve, so that no reversal of loops would make their
-// faces sound.
-void ko_turn_edges(ENTITY_LIST const& faces);

@@ -10,7 +10,7 @@
 #include <vector>
 
 #include "cleanup/loops/ko_neighbours.h"
-#include "cleanup/loops/ko_settlesenses.h"
+#include "cleanup/loops/ko_turnedges.h"
 #include "cleanup/loops/ko_waysround.h"
 #include "cleanup/tolerances/edge_repairs.h"
 #include "foundation/trial.h"
@@ -325,14 +325,15 @@ void ko_add_curves(ENTITY_LIST const& edges) {
 bool AddCurveToEdge(EDGE* edge) {
     std::vector<FACE*> const faces = edge ? facesBeside(edge) : std::vector<FACE*>();
     if (faces.empty()) return false;
-    ENTITY_LIST alone, beside;
+    ENTITY_LIST alone;
     alone.add(edge);
-    for (FACE* const face : faces) beside.add(face);
     ko_keep_if([&] { // else the curve that is there stays
         edge->set_geometry(nullptr);
         ko_add_curves(alone);
-        if (edge->geometry()) ko_turn_edges(beside);
-        return edge->geometry() != nullptr;
+        if (!edge->geometry()) return false;
+        std::vector<Ko_ReadFace> read(faces.begin(), faces.end());
+        ko_turn_edges(read);
+        return true;
     });
     return edge->geometry() != nullptr;
 }
