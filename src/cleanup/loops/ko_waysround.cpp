@@ -110,7 +110,7 @@ void ko_renew_traces(ENTITY_LIST const& edges) {
     for (ENTITY* const each : edges)
         for (COEDGE* const side : detail::ring(static_cast<EDGE*>(each))) {
             surface const* const ground = detail::surface_of(side);
-            if (!ground || !side->edge()->geometry()) continue;
+            if (!ground || !detail::curve_of(side->edge())) continue;
             sides.add(side);
             bool const closes = ground->closed_u() || ground->closed_v();
             for (COEDGE* const other : detail::ring(side->loop()))
