@@ -2,14 +2,18 @@
 
 #include "cleanup/body_cleanup.h"
 #include "cleanup/ko_removesmallelements.h"
+#include "cleanup/loops/ko_settlesenses.h"
+#include "cleanup/loops/ko_waysround.h"
 #include "cleanup/scribe_edges.h"
 #include "cleanup/tolerances/VORNTolmEntityTolerizer.h"
+#include "cleanup/tolerances/edge_repairs.h"
 #include "cleanup/vertex_cleanup.h"
 #include "model/ko_bodytag.h"
 #include "model/walks.h"
 #include "platform/kernel/modelling/tolerance.h"
 #include "platform/kernel/runtime/blocks.h"
 #include "tests/cleanup/repair_steps.h"
+#include "tests/support/real_parts.h"
 #include "tests/support/spline_bodies.h"
 #include "tests/support/stray_geometry.h"
 
@@ -54,6 +58,9 @@ Step const steps[] = {
          Cleanup cleanup(Ko_BodyTag::of(body));
          for (FACE* const face : facesOf(body)) cleanup.correctFaceSense(face), cleanup.correctLoopSense(face);
      }},
+    {"senses of all at once", [](BODY* body) { ko_settle_senses(found(api_get_faces, body)); }},
+    {"edges off their faces", [](BODY* body) { ko_fit_edges(body); }},
+    {"traces beside edges", [](BODY* body) { ko_renew_traces(found(api_get_edges, body)); }},
     {"what has no extent", [](BODY* body) { Ko_RemoveSmallElements(Ko_BodyTag::of(body)).removeWhatHasNoExtent(); }},
     {"tiny faces", [](BODY* body) { ko_remove_tiny_faces(Ko_BodyTag::of(body)); }},
     {"scribes", [](BODY* body) { Ko_ScribeRem(Ko_BodyTag::of(body)).removeScribes(true); }},
@@ -115,6 +122,10 @@ TEST(PartialBodies, LoseNothingMore) {
              return ofSplines(make_frustum({0, 0, 0}, {0, 0, 5}, 3, 2));
          }},
         {"tolerant block", tolerantBlock},
+        {"ring",
+         [] {
+             return make_turned({{4, 0, 0.41421356}, {6, 2, 0.41421356}, {4, 4}});
+         }},
     };
     for (sample_body const& sample : bodies)
         for (Loss const& loss : losses)

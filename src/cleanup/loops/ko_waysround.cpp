@@ -81,8 +81,9 @@ bool ko_runs_back(EDGE const* edge) {
         for (COEDGE const *last = side, *at = beyond(side); at && at != side; last = at, at = beyond(at)) {
             bool const isFirst = last == side;
             if (isFirst && !(isEnd ? meetAlongside(last, at) : meetAlongside(at, last))) break;
+            if (!detail::shape_of(at->edge())) break;
             double const length = at->edge()->length(true);
-            if (!detail::shape_of(at->edge()) || sum + length > 1.001 * whole || !isOn(edge, at->edge(), length)) break;
+            if (sum + length > 1.001 * whole || !isOn(edge, at->edge(), length)) break;
             sum += length;
         }
         return sum;
@@ -100,7 +101,7 @@ bool ko_runs_far(EDGE const* edge) {
     double more = 0.1 * edge->length(true);
     for (COEDGE const* const side : detail::ring(edge))
         for (COEDGE const* at = side->next(); at && at != side; at = at->next())
-            if (more -= at->edge()->length(true); more <= 0.0) return false;
+            if (more -= at->edge() ? at->edge()->length(true) : 0.0; more <= 0.0) return false;
     return true;
 }
 
@@ -109,11 +110,11 @@ void ko_renew_traces(ENTITY_LIST const& edges) {
     for (ENTITY* const each : edges)
         for (COEDGE* const side : detail::ring(static_cast<EDGE*>(each))) {
             surface const* const ground = detail::surface_of(side);
-            if (!ground || !side->edge()->geometry()) continue;
+            if (!ground || !detail::curve_of(side->edge())) continue;
             sides.add(side);
             bool const closes = ground->closed_u() || ground->closed_v();
             for (COEDGE* const other : detail::ring(side->loop()))
-                if (other->edge()->geometry() && (closes || VORNTolmEntityTolerizer::HasStrayPcurve(other)))
+                if (detail::curve_of(other->edge()) && (closes || VORNTolmEntityTolerizer::HasStrayPcurve(other)))
                     sides.add(other);
         }
     ko_renew_pcurves(sides);

@@ -145,7 +145,7 @@ void replaceCurve(EDGE* edge) {
         return ko_keep_if([&] {
             edge->set_geometry(nullptr);
             make();
-            return edge->geometry() && !isFarOff(edge) && areBound(bound);
+            return edge->geometry() && !missesItsVertices(edge) && !isFarOff(edge) && areBound(bound);
         });
     };
     auto const fromBothFaces = [&] {

@@ -29,6 +29,8 @@ EDGE* arcOf(BODY* body) {
     return nullptr;
 }
 
+BODY* bentPlateOfSplines() { return ofSplines(make_plate({{0, 0, 0.2}, {20, 0}, {22, 10, -0.3}, {0, 10}}, 5)); }
+
 // Vertices of fillets lie a little beside their curves. Of a short arc that is a large share.
 TEST(FitEdgesTest, ShortArcsBesideTheirVerticesStay) {
     BODY* const body = make_plate({{0, 0}, {20, 0, 0.41421356}, {22, 2}, {22, 10}, {0, 10}}, 5);
@@ -77,6 +79,20 @@ TEST(FitEdgesTest, AVertexBetweenTwoEdgesStays) {
     move_vertex(edge, {0.3, 0.2, 0});
     ko_fit_edges(body);
     EXPECT_GT(edge->start_position().distance_to_point(corner), 0.3);
+}
+
+// No other curve would lead to it any better.
+TEST(FitEdgesTest, EdgesAtAVertexWithoutAPointStayAsTheyAre) {
+    int const corners = found(api_get_vertices, bentPlateOfSplines()).count();
+    for (int i = 0; i < corners; ++i) {
+        SCOPED_TRACE(i);
+        BODY* const body = bentPlateOfSplines();
+        double const area = areaOf(body), volume = volumeOf(body);
+        static_cast<VERTEX*>(found(api_get_vertices, body)[i])->set_geometry(nullptr);
+        ko_fit_edges(body);
+        EXPECT_NEAR(areaOf(body), area, 1e-6 * area);
+        EXPECT_NEAR(volumeOf(body), volume, 1e-6 * volume);
+    }
 }
 
 // Which way a whole rim runs, its vertex doesn't tell.
