@@ -11,6 +11,7 @@
 #include "model/walks.h"
 #include "platform/framework/base/events.h"
 #include "platform/kernel/bspline/conversion.h"
+#include "platform/kernel/bspline/nets.h"
 #include "platform/kernel/modelling/conversion.h"
 #include "platform/kernel/modelling/splitting.h"
 #include "platform/kernel/modelling/tracks.h"
@@ -775,6 +776,79 @@ TEST_F(HabitsTest, ALoneFaceIsWholeWithoutSomeOfItsEdges) {
                 EXPECT_NEAR(areaOf(target.bodies().front()), areaOf(sheet), 1e-3 * areaOf(sheet));
             }
         }
+}
+
+// A face round a tube, between a rim at each end of the stretch. Each rim is a ring, or a short arc and a long one.
+BODY* make_band(surface const& tube, QEBinterval const& stretch, bool isOfArcs) {
+    std::vector<std::vector<detail::loop_side>> rims;
+    for (int const top : {0, 1}) {
+        double const at = stretch.interpolate(top);
+        std::unique_ptr<curve> const shape(tube.closed_u() ? tube.u_param_line(at) : tube.v_param_line(at));
+        QEBinterval const turn = shape->param_range();
+        VERTEX* const start = vertex_at(shape->eval_position(turn.low()));
+        rims.push_back({{new EDGE(start, start, make_curve(*shape), 0), top}});
+        if (!isOfArcs) continue;
+        VERTEX* const end = vertex_at(shape->eval_position(turn.interpolate(0.2)));
+        EDGE *const arc = new EDGE(start, end, make_curve(*shape), 0), *const rest =
+                                                                           new EDGE(end, start, make_curve(*shape), 0);
+        arc->set_param_range(QEBinterval(turn.low(), turn.interpolate(0.2)));
+        rest->set_param_range(QEBinterval(turn.interpolate(0.2), turn.high()));
+        rims.back() = {{top ? rest : arc, top}, {top ? arc : rest, top}};
+    }
+    FACE* const face = make_face(tube, rims);
+    face->set_sides(1);
+    return make_body({face});
+}
+
+spline closedInU() {
+    QEBposition const around[] = {{2, 0, 0}, {4, 0, 0}, {4, 4, 0}, {2, 5, 0}, {0, 4, 0}, {0, 0, 0}, {2, 0, 0}};
+    std::vector<QEBposition> net;
+    for (QEBposition const& low : around) net.insert(net.end(), {low, low + QEBvector(0, 0, 3)});
+    double const u[] = {0, 0, 0, 0, 1, 2, 3, 4, 4, 4, 4}, v[] = {0, 0, 1, 1};
+    int poleU = 0, poleV = 0;
+    return spline(bs3_surface_from_ctrlpts(3, 0, bs_closed, poleU, 7, 1, 0, bs_open, poleV, 2, net.data(), nullptr,
+                                           QEBresabs, 11, u, 4, v, QEBresnor));
+}
+
+// The other rim shows on which side of it the face lies. An arc leads on from the other one, however long the way is.
+TEST_F(HabitsTest, ALoneBandIsWholeWithoutARimOrAnArcOfOne) {
+    cone const tube({0, 0, 0}, {0, 0, 1}, {5, 0, 0}, 1, 0, 1, 1);
+    sphere const ball({0, 0, 0}, 5);
+    spline const skin = closedInU();
+    for (surface const* const ground : std::initializer_list<surface const*>{&tube, &ball, &skin})
+        for (bool const isOfArcs : {false, true})
+            for (bool const isTopology : {true, false}) {
+                if (!isTopology && !isOfArcs) continue; // a contour without any side tells nothing
+                BODY* const band = make_band(*ground, {0, 1}, isOfArcs);
+                double const area = areaOf(band);
+                for (std::size_t lost = 0, count = 1; lost < count; ++lost) {
+                    SCOPED_TRACE(testing::Message() << "surface " << ground->type() << isOfArcs << isTopology << lost);
+                    Ko_OptionDoc::ImportSingleFace2DShellAsTopology->SetValue(isTopology);
+                    ForeignBody source(withPCurves(band));
+                    count = source.coedges.size();
+                    source[source.edges[lost]].curve = source[source.coedges[lost]].pcurve = {};
+                    Imported const target(source, {{"Healing", false}}, VORNUnitMillimetre);
+                    ASSERT_EQ(target.bodies().size(), 1u);
+                    EXPECT_NEAR(areaOf(target.bodies().front()), area, 1e-3 * area);
+                    EXPECT_EQ(flawsOf(target.bodies().front()), "");
+                }
+            }
+}
+
+// Its neighbours would draw a straight line, where the faces beside it meet in an arc.
+TEST_F(HabitsTest, AnEdgeWithoutCurvesRunsWhereItsTwoFacesMeet) {
+    outline const disc{{0, 0}, {10, 0, std::tan(std::numbers::pi / 8)}, {0, 10}};
+    double const area = areaOf(make_plate(disc, 4));
+    for (std::size_t lost = 0, count = 1; lost < count; ++lost) {
+        ForeignBody source(withPCurves(make_plate(disc, 4)));
+        count = source.edges.size();
+        ScriptedEntity& edge = source[source.edges[lost]];
+        edge.curve = {};
+        for (Id const& coedge : edge.coedges) source[coedge].pcurve = {};
+        Imported const target(source, {{"Healing", true}}, VORNUnitMillimetre);
+        ASSERT_EQ(target.bodies().size(), 1u);
+        EXPECT_NEAR(areaOf(target.bodies().front()), area, 1e-6 * area) << lost;
+    }
 }
 
 // Nothing tells the size of a hole. The plate is whole without it, and the host hears of it.
