@@ -349,16 +349,17 @@ TEST_F(HabitsTest, ASeamWithoutVerticesLeadsToThePoleOfItsFace) {
         },
     };
     for (outline const& shape : shapes)
-        for (std::size_t wrong = 0; wrong < std::size(wrongs); ++wrong)
+        for (std::size_t wrong = 0; wrong < 2 * std::size(wrongs); ++wrong) // the second time with splines
             for (std::size_t i = 0, count = 1; i < count; ++i) {
                 BODY* const body = make_turned(shape);
+                if (wrong >= std::size(wrongs)) convert_to_spline(body);
                 ForeignBody source(body);
                 count = source.edges.size();
                 for (Id const& edge : source.edges) source[edge].start = source[edge].end = {};
                 ScriptedEntity& edge = source[source.edges[i]];
                 bool const isRim = std::abs(edge.domain[1] - edge.domain[0] - 2 * std::numbers::pi) < 1e-6;
                 if (isRim && wrong != 0) continue;
-                wrongs[wrong](edge);
+                wrongs[wrong % std::size(wrongs)](edge);
                 Imported const target(source, {{"Healing", isRim}});
                 ASSERT_EQ(target.bodies().size(), 1u);
                 double const area = turned_measures(shape).area;
@@ -366,6 +367,26 @@ TEST_F(HabitsTest, ASeamWithoutVerticesLeadsToThePoleOfItsFace) {
                 auto const [low, high] = boxOf(target.bodies()[0]);
                 EXPECT_LT(low.distance_to_point(boxOf(body).first) + high.distance_to_point(boxOf(body).second), 1e-6);
             }
+}
+
+// A ball has nothing but its seam, and the circle of that may begin anywhere.
+TEST_F(HabitsTest, ASeamWithoutVerticesLeadsFromPoleToPole) {
+    for (double const start : {1.0, 2.5, -1.0})
+        for (bool const isTurned : {false, true}) {
+            ForeignBody source(make_sphere({1, 2, 3}, 4));
+            ScriptedEntity& seam = source[source.edges[0]];
+            std::vector<double>& circle =
+                source.geometry.geometry(seam.curve).numbers; // its radius, centre, start, axis
+            QEBvector const x(circle[4], circle[5], circle[6]), axis(circle[7], circle[8], circle[9]);
+            QEBvector const turned = std::cos(start) * x + std::sin(start) * (axis * x);
+            std::tie(circle[4], circle[5], circle[6]) = std::tuple(turned.x, turned.y, turned.z);
+            for (double& end : seam.domain) end -= seam.sameSense ? start : -start;
+            if (isTurned) seam.sameSense = !seam.sameSense;
+            seam.start = seam.end = {};
+            Imported const target(source, {{"Healing", false}});
+            ASSERT_EQ(target.bodies().size(), 1u);
+            EXPECT_NEAR(areaOf(target.bodies()[0]), 64 * std::numbers::pi, 1e-4) << start << isTurned;
+        }
 }
 
 // With three decimals an angle leaves the ends of flat arcs farther from their neighbours than lengths are rounded by.
@@ -746,6 +767,9 @@ TEST_F(HabitsTest, ALoneFaceIsWholeWithoutSomeOfItsEdges) {
         make_sheet(tube, {QEBinterval(0, 1), QEBinterval(-pi, pi)}),
         ofSplines(make_sheet(tube, {QEBinterval(0, 1), QEBinterval(-pi, pi)})),
         make_sheet(ball, {QEBinterval(0.2, pi / 2), QEBinterval(-2, 2.7)}),
+        make_sheet(ball, {QEBinterval(-0.3, pi / 2), QEBinterval(-1, 2)}),
+        make_sheet(ball, {QEBinterval(-pi / 2, 0.3), QEBinterval(-1, 2.5)}),
+        ofSplines(make_sheet(ball, {QEBinterval(-0.3, pi / 2), QEBinterval(-1, 2)})),
     };
     struct {
         char const* name;
@@ -754,14 +778,16 @@ TEST_F(HabitsTest, ALoneFaceIsWholeWithoutSomeOfItsEdges) {
     } const roads[] = {{"topology", true, true, 1},
                        {"topology without two edges", true, true, 2},
                        {"topology without traces", true, false, 1},
+                       {"topology without traces and two edges", true, false, 2},
                        {"trims without two edges", false, true, 2},
                        {"trims without traces", false, false, 1}};
     for (auto const& [name, isTopology, hasTraces, lost] : roads)
         for (BODY* const sheet : sheets) {
-            if (!isTopology && !hasTraces && sheet == sheets[4]) continue; // at its pole nothing shows the way
+            auto const which = std::ranges::find(sheets, sheet) - sheets; // from the fourth on they have a pole
+            if (!isTopology && !hasTraces && which >= 4) continue;        // where nothing shows the way
+            if (!hasTraces && lost > 1 && which == 4) continue;           // nor that the rim takes the longer one
             for (std::size_t first = 0; first < 4; ++first) {
-                SCOPED_TRACE(testing::Message() << name << ", sheet " << std::ranges::find(sheets, sheet) - sheets
-                                                << " from edge " << first);
+                SCOPED_TRACE(testing::Message() << name << ", sheet " << which << " from edge " << first);
                 ForeignBody source(withPCurves(sheet));
                 Ids const ring = source[source.loops[0]].coedges;
                 for (int i = 0; i < lost; ++i) {
@@ -835,19 +861,76 @@ TEST_F(HabitsTest, ALoneBandIsWholeWithoutARimOrAnArcOfOne) {
             }
 }
 
-// Its neighbours would draw a straight line, where the faces beside it meet in an arc.
+// A slit leads back over itself, and not on round the tube.
+TEST_F(HabitsTest, ALoneFaceKeepsItsSlitWithoutOneOfItsSides) {
+    cone const tube({0, 0, 0}, {0, 0, 1}, {5, 0, 0}, 1, 0, 1, 1);
+    QEBpar_pos const corners[] = {{0, -1}, {0.5, -1}, {0.5, 1}, {0.5, -1}, {1, -1}, {1, 2}, {0, 2}};
+    std::size_t const count = std::size(corners);
+    std::vector<VERTEX*> vertices;
+    for (QEBpar_pos const& corner : corners) vertices.push_back(vertex_at(tube.eval_position(corner)));
+    vertices[3] = vertices[1];
+    std::vector<detail::loop_side> sides;
+    for (std::size_t i = 0; i < count; ++i) {
+        QEBpar_pos const from = corners[i], to = corners[(i + 1) % count];
+        std::unique_ptr<curve> const line(from.v == to.v ? tube.u_param_line(from.v) : tube.v_param_line(from.u));
+        bool const isBackwards = to.u + to.v < from.u + from.v;
+        sides.push_back({new EDGE(vertices[i], vertices[(i + 1) % count], make_curve(*line), isBackwards), 0});
+    }
+    FACE* const face = make_face(tube, {sides}, tube.left_handed());
+    face->set_sides(1);
+    BODY* const sheet = make_body({face});
+    Ko_OptionDoc::ImportSingleFace2DShellAsTopology->SetValue(true);
+    for (int const lost : {1, 2}) {
+        ForeignBody source(withPCurves(sheet));
+        source[source.edges[lost]].curve = source[source.coedges[lost]].pcurve = {};
+        Imported const target(source, {{"Healing", false}}, VORNUnitMillimetre);
+        ASSERT_EQ(target.bodies().size(), 1u);
+        EXPECT_NEAR(areaOf(target.bodies().front()), 15, 1e-6) << lost;
+    }
+}
+
+// A ring has room for it both ways round.
+TEST_F(HabitsTest, TheRimOfAnElbowIsMissedAloud) {
+    Ko_OptionDoc::ImportSingleFace2DShellAsTopology->SetValue(true);
+    ForeignBody source(withPCurves(make_band(torus({0, 0, 0}, {0, 0, 1}, 10, 2), {0, 1.5}, false)));
+    source[source.edges[0]].curve = source[source.coedges[0]].pcurve = {};
+    VORNEventRecorder const events;
+    Imported const target(source, {{"Healing", false}}, VORNUnitMillimetre);
+    EXPECT_EQ(events.GetEvents<VORNWarningEvent>().size(), 1u);
+}
+
+// Its neighbours in the plane, which comes first, would draw a straight line.
 TEST_F(HabitsTest, AnEdgeWithoutCurvesRunsWhereItsTwoFacesMeet) {
-    outline const disc{{0, 0}, {10, 0, std::tan(std::numbers::pi / 8)}, {0, 10}};
-    double const area = areaOf(make_plate(disc, 4));
+    outline const lens{{-20, 0, -0.04}, {0, -15, 0.05}, {20, 0, 0.04}, {0, 15, -0.05}};
+    double const area = areaOf(make_plate(lens, 6));
     for (std::size_t lost = 0, count = 1; lost < count; ++lost) {
-        ForeignBody source(withPCurves(make_plate(disc, 4)));
+        ForeignBody source(withPCurves(make_plate(lens, 6)));
         count = source.edges.size();
         ScriptedEntity& edge = source[source.edges[lost]];
         edge.curve = {};
         for (Id const& coedge : edge.coedges) source[coedge].pcurve = {};
+        Id const volume = source[source[source.bodies[0]].lumps[0]].volumes[0];
+        std::ranges::reverse(source[source[volume].shells[0]].faces);
         Imported const target(source, {{"Healing", true}}, VORNUnitMillimetre);
         ASSERT_EQ(target.bodies().size(), 1u);
         EXPECT_NEAR(areaOf(target.bodies().front()), area, 1e-6 * area) << lost;
+    }
+}
+
+// A point along a pole is no gap in the border, whatever it is told without. Any other side is missed aloud, where
+// nothing shows the way.
+TEST_F(HabitsTest, APointAtAPoleLacksNoCurve) {
+    QEBpar_box const upToPole(QEBinterval(-0.3, std::numbers::pi / 2), QEBinterval(-1, 2));
+    for (std::size_t lost = 0; lost < 4; ++lost) {
+        ForeignBody source(withPCurves(make_sheet(sphere({0, 0, 0}, 5), upToPole)));
+        tellPoleEdges(source, 1);
+        Ids const ring = source[source.loops[0]].coedges;
+        ASSERT_EQ(ring.size(), 4u);
+        for (Id const& coedge : ring) source[coedge].pcurve = {};
+        Id const curve = std::exchange(source[source[ring[lost]].edge].curve, Id());
+        VORNEventRecorder const events;
+        Imported const target(source, {{"Healing", false}}, VORNUnitMillimetre);
+        EXPECT_EQ(events.GetEvents<VORNWarningEvent>().size(), curve.IsValid() ? 1u : 0u) << lost;
     }
 }
 
