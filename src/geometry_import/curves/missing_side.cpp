@@ -26,15 +26,10 @@ namespace {
 
 double leastGap() { return ko_small_length(0.01); }
 
-bool isPole(surface const& ground, QEBposition const& place) {
-    return std::ranges::any_of(detail::singular_lines(ground),
-                               [&](auto const& pole) { return pole.holds(place, leastGap()); });
-}
-
-// Not a ring, which only a surface that closes has room for.
-bool isPoint(surface const& ground, QEBposition const& from, QEBposition const& to) {
-    if (from.distance_to_point(to) > leastGap()) return false;
-    return (!ground.closed_u() && !ground.closed_v()) || isPole(ground, from);
+bool isPointAtPole(surface const& ground, QEBposition const& from, QEBposition const& to) {
+    return from.distance_to_point(to) <= leastGap() &&
+           std::ranges::any_of(detail::singular_lines(ground),
+                               [&](auto const& pole) { return pole.holds(from, leastGap()); });
 }
 
 bool isLineOn(surface const& ground, QEBposition const& from, QEBposition const& to) {
@@ -55,7 +50,7 @@ MissingSide missingSide(surface const& ground, QEBposition const& from, QEBposit
         return {std::move(line), {}, QEBinterval(0.0, from.distance_to_point(to))};
     }
     TraceEnds const told = endsOfTrace();
-    if (!told) return {nullptr, {}, {}, isPoint(ground, from, to)};
+    if (!told) return {nullptr, {}, {}, isPointAtPole(ground, from, to)};
     std::array<QEBpar_pos, 2> ends = *told;
     // At a pole the side arrives as it runs elsewhere.
     for (detail::singular_line const& pole : detail::singular_lines(ground))
@@ -114,7 +109,7 @@ namespace {
 
 bool isMissing(COEDGE const* side) {
     EDGE const* const edge = side->edge();
-    return edge && !edge->geometry() && !side->geometry() && detail::ring(edge).size() == 1;
+    return !edge->geometry() && !side->geometry() && detail::ring(edge).size() == 1;
 }
 
 // Where a loop goes on behind a pole.
@@ -178,10 +173,9 @@ std::array<QEBpar_pos, 2> turnOf(COEDGE const* side, surface const& ground) {
 
 // A hole in a skin that is closed all round has a wall, and so its rim another side. What has none is a point.
 bool isPointInSkin(COEDGE const* side) {
-    if (side->next() != side || side->start() != side->end()) return false;
     for (LOOP const* const loop : detail::chain(side->loop()->face()->loop()))
         for (COEDGE const* const each : detail::ring(loop))
-            if (each != side && each->edge() && each->edge()->geometry() && !otherSide(each)) return false;
+            if (each->edge() && each->edge()->geometry() && !otherSide(each)) return false;
     return true;
 }
 
@@ -190,13 +184,11 @@ bool addSide(COEDGE* side) {
     surface const* const ground = detail::surface_of(side);
     std::vector<COEDGE*> const loop = detail::ring(side->loop());
     if (!ground || loop.back()->next() != loop.front()) return false;
-    VERTEX const* const start = side->start() ? side->start() : side->previous()->end();
-    VERTEX const* const end = side->end() ? side->end() : side->next()->start();
+    endAtNeighbours(edge);
+    VERTEX const *const start = side->start(), *const end = side->end();
     if (!start || !end || !start->geometry() || !end->geometry()) return false;
     QEBposition const from = start->geometry()->coords(), to = end->geometry()->coords();
-    endAtNeighbours(edge);
-    if (from.distance_to_point(to) <= leastGap() && isPole(*ground, from)) return true; // a point
-    if (!side->start() || !side->end()) return false;
+    if (isPointAtPole(*ground, from, to)) return true;
     MissingSide const found = missingSide(*ground, from, to, [&]() -> TraceEnds {
         auto const [first, last] = side->next() == side ? turnOf(side, *ground) : endsBetweenOthers(side, *ground);
         QEBpar_pos const middle{0.5 * (first.u + last.u), 0.5 * (first.v + last.v)};

@@ -62,7 +62,7 @@ public:
         auto const meets = [&](double told, double t) {
             return placeAt(shape_, told).distance_to_point(placeAt(shape_, t)) <= reach_;
         };
-        return domain.is_finite() && meets(domain.mid_pt(), way.range().mid_pt());
+        return meets(domain.mid_pt(), way.range().mid_pt());
     }
 
     // The face is at the left of the side that leads to the seam.
@@ -98,15 +98,14 @@ private:
 } // namespace
 
 bool mayLeadToPole(EDGE const* edge) {
-    if (edge->start() || edge->end() || !edge->coedge() || !detail::curve_of(edge)) return false;
-    COEDGE const *const side = edge->coedge(), *const other = otherSide(side);
-    return other && other->loop() && other->loop() == side->loop() && detail::surface_of(side) &&
-           !detail::singular_lines(*detail::surface_of(side)).empty() && wayUp(edge);
+    if (edge->start() || edge->end() || !detail::curve_of(edge)) return false;
+    COEDGE const* const up = wayUp(edge);
+    surface const* const ground = up ? detail::surface_of(up) : nullptr;
+    return ground && !detail::singular_lines(*ground).empty();
 }
 
 std::optional<QEBinterval> endSeamAtPole(EDGE* edge, QEBinterval const& domain, double reach) {
     COEDGE const* const up = wayUp(edge);
-    if (!up) return {};
     Seam const seam(up, reach);
     if (seam.poles().empty()) return {};
 
@@ -123,8 +122,7 @@ std::optional<QEBinterval> endSeamAtPole(EDGE* edge, QEBinterval const& domain, 
     if (ways.empty()) return {};
 
     auto chosen = std::ranges::find_if(ways, [&](Way const& way) { return seam.isTold(way, domain); });
-    bool const isTold = chosen != ways.end();
-    if (corner && (!isTold || (!seam.leadsInto(*chosen) && seam.isFramed())))
+    if (corner && (chosen == ways.end() || seam.isFramed()))
         if (auto const inside = std::ranges::find_if(ways, [&](Way const& way) { return seam.leadsInto(way); });
             inside != ways.end())
             chosen = inside;

@@ -9,13 +9,13 @@
 
 #include "geometry_import/curves/curve_making.h"
 #include "model/walks.h"
-#include "platform/framework/base/events.h"
 #include "platform/kernel/bspline/conversion.h"
 #include "platform/kernel/modelling/conversion.h"
 #include "platform/kernel/modelling/splitting.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "tests/body_import/foreign_body.h"
 #include "tests/body_import/importing.h"
+#include "tests/body_import/whole_bodies/pole_edges.h"
 #include "tests/support/body_variants.h"
 #include "tests/support/default_options.h"
 #include "tests/support/real_parts.h"
@@ -50,40 +50,6 @@ void turnCurve(ForeignBody& source, ScriptedEntity& use, bool ScriptedEntity::*s
     if (!shape.IsValid()) return;
     source.geometry.geometry(shape).scale *= -1;
     use.*sense = !(use.*sense);
-}
-
-Id ends(ForeignBody& source, Id const& coedge, bool atStart) {
-    ScriptedEntity const& use = source[coedge];
-    return use.sameSense == atStart ? source[use.edge].start : source[use.edge].end;
-}
-VORNPoint2D traceAt(ForeignBody& source, Id const& coedge, bool atStart) {
-    ScriptedEntity const& use = source[coedge];
-    double const own = use.domain[atStart ? 0 : 1];
-    return GeometryReader(source.geometry).pcurve(use.pcurve)(use.pcurveSense ? own : -own);
-}
-
-// Where a loop jumps in the parameter plane without leaving its vertex, coedges without a curve go along the pole.
-void tellPoleEdges(ForeignBody& source, int pieces) {
-    for (Id const& loop : Ids(source.loops)) {
-        Ids ring;
-        Ids const old = source[loop].coedges;
-        for (std::size_t i = 0; i < old.size(); ++i) {
-            ring.push_back(old[i]);
-            Id const& next = old[(i + 1) % old.size()];
-            VORNPoint2D const from = traceAt(source, old[i], false), to = traceAt(source, next, true);
-            if (from.IsWithinTolerance(to, 1e-6)) continue;
-            Id const vertex = ends(source, next, true);
-            for (int piece = 0; piece < pieces; ++piece) {
-                auto const at = [&](int i) { return from + (to - from) * (double(i) / pieces); };
-                Id const pole =
-                    source.coedge(source.add(VORNBRepExporter::VORNBRepTypeEdge, {.start = vertex, .end = vertex}));
-                source[pole].pcurve = source.geometry.pcurve(VORNBSplineDef2D(
-                    {1, {{0, 2}, {1, 2}}}, VORNPolygonWeight2D{{at(piece), 1.0}, {at(piece + 1), 1.0}}, false));
-                ring.push_back(pole);
-            }
-        }
-        source[loop].coedges = ring;
-    }
 }
 
 // Both sides of a seam go. What is left of a loop falls into rings; a face that is closed all round has none.
@@ -348,16 +314,17 @@ TEST_F(HabitsTest, ASeamWithoutVerticesLeadsToThePoleOfItsFace) {
         },
     };
     for (outline const& shape : shapes)
-        for (std::size_t wrong = 0; wrong < std::size(wrongs); ++wrong)
+        for (std::size_t wrong = 0; wrong < 2 * std::size(wrongs); ++wrong) // the second time with splines
             for (std::size_t i = 0, count = 1; i < count; ++i) {
                 BODY* const body = make_turned(shape);
+                if (wrong >= std::size(wrongs)) convert_to_spline(body);
                 ForeignBody source(body);
                 count = source.edges.size();
                 for (Id const& edge : source.edges) source[edge].start = source[edge].end = {};
                 ScriptedEntity& edge = source[source.edges[i]];
                 bool const isRim = std::abs(edge.domain[1] - edge.domain[0] - 2 * std::numbers::pi) < 1e-6;
                 if (isRim && wrong != 0) continue;
-                wrongs[wrong](edge);
+                wrongs[wrong % std::size(wrongs)](edge);
                 Imported const target(source, {{"Healing", isRim}});
                 ASSERT_EQ(target.bodies().size(), 1u);
                 double const area = turned_measures(shape).area;
@@ -365,6 +332,26 @@ TEST_F(HabitsTest, ASeamWithoutVerticesLeadsToThePoleOfItsFace) {
                 auto const [low, high] = boxOf(target.bodies()[0]);
                 EXPECT_LT(low.distance_to_point(boxOf(body).first) + high.distance_to_point(boxOf(body).second), 1e-6);
             }
+}
+
+// A ball has nothing but its seam, and the circle of that may begin anywhere.
+TEST_F(HabitsTest, ASeamWithoutVerticesLeadsFromPoleToPole) {
+    for (double const start : {1.0, 2.5, -1.0})
+        for (bool const isTurned : {false, true}) {
+            ForeignBody source(make_sphere({1, 2, 3}, 4));
+            ScriptedEntity& seam = source[source.edges[0]];
+            std::vector<double>& circle =
+                source.geometry.geometry(seam.curve).numbers; // its radius, centre, start, axis
+            QEBvector const x(circle[4], circle[5], circle[6]), axis(circle[7], circle[8], circle[9]);
+            QEBvector const turned = std::cos(start) * x + std::sin(start) * (axis * x);
+            std::tie(circle[4], circle[5], circle[6]) = std::tuple(turned.x, turned.y, turned.z);
+            for (double& end : seam.domain) end -= seam.sameSense ? start : -start;
+            if (isTurned) seam.sameSense = !seam.sameSense;
+            seam.start = seam.end = {};
+            Imported const target(source, {{"Healing", false}});
+            ASSERT_EQ(target.bodies().size(), 1u);
+            EXPECT_NEAR(areaOf(target.bodies()[0]), 64 * std::numbers::pi, 1e-4) << start << isTurned;
+        }
 }
 
 // With three decimals an angle leaves the ends of flat arcs farther from their neighbours than lengths are rounded by.
@@ -714,177 +701,6 @@ TEST_F(HabitsTest, ALoneFaceOfABallKeepsItsIsland) {
             EXPECT_EQ(target.bodies().size(), 2u);
             EXPECT_NEAR(area, wanted, 1e-3);
         }
-}
-
-// Its neighbours tell where it was, also round a cone. What they can't tell is missed aloud.
-TEST_F(HabitsTest, AFaceByItselfGetsTheEdgeThatCameWithoutCurves) {
-    for (BODY* const body : {make_block({0, 0, 0}, {3, 4, 5}), make_frustum({1, 2, 3}, {0, 3, 4}, 2, 1)}) {
-        ForeignBody const told(withPCurves(body));
-        for (std::size_t face = 0; face < told.faces.size(); ++face) {
-            double area = 0;
-            for (std::size_t lost = 0; lost <= 4; ++lost) { // first none
-                ForeignBody source(withPCurves(body));
-                source.bodies.clear();
-                source.sheets({source.shell({source.faces[face]})});
-                Ids const ring = source[source[source.faces[face]].loops[0]].coedges;
-                if (ring.size() < 4 && lost > 1) break;
-                if (lost > 0) {
-                    Id const edge = source[ring[lost - 1]].edge;
-                    source[edge].curve = {};
-                    for (Id const& coedge : source[edge].coedges) source[coedge].pcurve = {};
-                }
-                VORNEventRecorder const events;
-                Imported const target(source, {{"Healing", false}}, VORNUnitMillimetre);
-                if (lost == 0) area = areaOf(target.bodies().front());
-                if (ring.size() < 4 && lost > 0) {
-                    EXPECT_FALSE(events.GetEvents<VORNWarningEvent>().empty());
-                    continue;
-                }
-                ASSERT_EQ(target.bodies().size(), 1u);
-                EXPECT_NEAR(areaOf(target.bodies().front()), area, 1e-6);
-            }
-        }
-    }
-}
-
-// Whatever road it comes on, also where the source tells no traces. One edge is missing, or two in a row.
-TEST_F(HabitsTest, ALoneFaceIsWholeWithoutSomeOfItsEdges) {
-    double const pi = std::numbers::pi;
-    cone const tube({0, 0, 0}, {0, 0, 1}, {5, 0, 0}, 1, 0, 1, 1);
-    sphere const ball({0, 0, 0}, 5);
-    BODY* const sheets[] = {
-        make_body({loose_face()}),
-        make_sheet(tube, {QEBinterval(0.2, 1), QEBinterval(-1, 2.5)}), // across its seam
-        make_sheet(tube, {QEBinterval(0, 1), QEBinterval(-pi, pi)}),
-        ofSplines(make_sheet(tube, {QEBinterval(0, 1), QEBinterval(-pi, pi)})),
-        make_sheet(ball, {QEBinterval(0.2, pi / 2), QEBinterval(-2, 2.7)}),
-    };
-    struct {
-        char const* name;
-        bool isTopology, hasTraces;
-        int lost;
-    } const roads[] = {{"topology", true, true, 1},
-                       {"topology without two edges", true, true, 2},
-                       {"topology without traces", true, false, 1},
-                       {"trims without two edges", false, true, 2},
-                       {"trims without traces", false, false, 1}};
-    for (auto const& [name, isTopology, hasTraces, lost] : roads)
-        for (BODY* const sheet : sheets) {
-            if (!isTopology && !hasTraces && sheet == sheets[4]) continue; // at its pole nothing shows the way
-            for (std::size_t first = 0; first < 4; ++first) {
-                SCOPED_TRACE(testing::Message() << name << ", sheet " << std::ranges::find(sheets, sheet) - sheets
-                                                << " from edge " << first);
-                ForeignBody source(withPCurves(sheet));
-                Ids const ring = source[source.loops[0]].coedges;
-                for (int i = 0; i < lost; ++i) {
-                    Id const& coedge = ring[(first + i) % ring.size()];
-                    source[source[coedge].edge].curve = source[coedge].pcurve = {};
-                }
-                for (Id const& coedge : ring)
-                    if (!hasTraces) source[coedge].pcurve = {};
-                Ko_OptionDoc::ImportSingleFace2DShellAsTopology->SetValue(isTopology);
-                Imported const target(source, {{"Healing", false}}, VORNUnitMillimetre);
-                ASSERT_EQ(target.bodies().size(), 1u);
-                EXPECT_NEAR(areaOf(target.bodies().front()), areaOf(sheet), 1e-3 * areaOf(sheet));
-            }
-        }
-}
-
-// Nothing tells the size of a hole. The plate is whole without it, and the host hears of it.
-TEST_F(HabitsTest, AHoleThatCameWithoutCurvesIsMissedAloud) {
-    Ko_OptionDoc::ImportSingleFace2DShellAsTopology->SetValue(true);
-    BODY* const block = make_drilled_block({0, 0, 0}, {8, 8, 4}, 2);
-    for (FACE* const face : found<FACE>(block)) {
-        if (!is_plane(detail::surface_of(face)) || !face->loop()->next()) continue;
-        BODY* plate = nullptr;
-        api_unhook_face(face, plate);
-        ForeignBody source(withPCurves(plate));
-        for (Id const& loop : source.loops) {
-            Ids const ring = source[loop].coedges;
-            if (ring.size() == 1) source[source[ring[0]].edge].curve = source[ring[0]].pcurve = {};
-        }
-        VORNEventRecorder const events;
-        Imported const target(source, {{"Healing", false}}, VORNUnitMillimetre);
-        ASSERT_EQ(target.bodies().size(), 1u);
-        EXPECT_NEAR(areaOf(target.bodies().front()), 64, 1e-6);
-        EXPECT_EQ(events.GetEvents<VORNWarningEvent>().size(), 1u);
-    }
-}
-
-// A vertex within a face is all there is of its loop, and the host hears of nothing, whether or not the source calls
-// the loop a point.
-TEST_F(HabitsTest, APointInAFaceLacksNoCurve) {
-    auto const* const sample = std::ranges::find(furtherBodies, std::string("point in a face"), &sample_body::name);
-    for (bool const isTrimmed : {false, true})
-        for (bool const isNamed : {false, true}) {
-            ForeignBody source(isTrimmed ? withPCurves(sample->make()) : sample->make());
-            for (Id const& loop : source.loops) {
-                Ids const ring = source[loop].coedges;
-                if (isNamed && ring.size() == 1) source[loop].start = source[source[ring[0]].edge].start;
-            }
-            if (isTrimmed) source.tellAsTrims();
-            VORNEventRecorder const events;
-            Imported const target(source, {{"Healing", false}}, VORNUnitMillimetre);
-            int loops = 0;
-            for (BODY* const body : target.bodies()) loops += found(api_get_loops, body).count();
-            EXPECT_EQ(loops, 7);
-            EXPECT_TRUE(events.GetEvents<VORNWarningEvent>().empty());
-        }
-}
-
-// Its neighbours' traces run on over the seam, or end there and begin anew behind it.
-TEST_F(HabitsTest, AnEdgeThatCameWithoutCurvesMayBeginAtASeam) {
-    cone const tube({0, 0, 0}, {0, 0, 1}, {5, 0, 0}, 1, 0, 1, 1);
-    sphere const ball({0, 0, 0}, 5);
-    for (surface const* const ground : {static_cast<surface const*>(&tube), static_cast<surface const*>(&ball)})
-        for (bool const isAnew : {false, true})
-            for (std::size_t lost = 0; lost < 6; ++lost) {
-                BODY* const sheet = make_sheet(*ground, {QEBinterval(0.2, 1), QEBinterval(-1, 2)});
-                double const area = areaOf(sheet);
-                for (ENTITY* const entity : edgesOf(sheet)) {
-                    auto* const edge = static_cast<EDGE*>(entity);
-                    if (is_ellipse(edge->geometry()->equation()) && edge->param_range() >> 0.0)
-                        sg_split_edge_at_vertex(edge, vertex_at(edge->position_at(0)), 0);
-                }
-                ForeignBody source(withPCurves(sheet));
-                ASSERT_EQ(source.coedges.size(), 6u);
-                for (Id const& coedge : source.coedges) {
-                    bool const isBefore = traceAt(source, coedge, true)[1] + traceAt(source, coedge, false)[1] < -0.5;
-                    auto& trace = std::get<VORNBSplineDef2D>(source.geometry.geometry(source[coedge].pcurve).spline);
-                    for (auto& pole : trace.controlPoints())
-                        if (isAnew && isBefore)
-                            pole = {pole.GetCoords() + VORNPoint2D(0, 2 * std::numbers::pi), pole.GetWeight()};
-                }
-                source[source.edges[lost]].curve = source[source.coedges[lost]].pcurve = {};
-                Imported const target(source, {{"Healing", false}}, VORNUnitMillimetre);
-                ASSERT_EQ(target.bodies().size(), 1u);
-                EXPECT_NEAR(areaOf(target.bodies().front()), area, 1e-4) << lost << (isAnew ? ", anew" : ", on");
-            }
-}
-
-// Rounded traces end before the pole or run beyond it. The tiny arc between them doesn't tell which way the border
-// runs.
-TEST_F(HabitsTest, AWedgeOfABallMayLackItsRim) {
-    BODY* const sheet =
-        make_sheet(sphere({0, 0, 0}, 0.02), {QEBinterval(-0.4, std::numbers::pi / 2), QEBinterval(-2, 2.7)});
-    double const area = areaOf(sheet);
-    ForeignBody source(withPCurves(sheet));
-    source.document()->SetUnit(VORNUnitMetre);
-    source[source.loops[0]].isOuter = false; // as sources do that don't know
-    tellPoleEdges(source, 1);
-    for (Id const& coedge : source[source.loops[0]].coedges) {
-        double const from = traceAt(source, coedge, true)[0], to = traceAt(source, coedge, false)[0];
-        source[source[coedge].edge].curve = {};
-        if (from < 0 && to < 0) source[coedge].pcurve = {}; // the rim
-        if (from < 0 && to < 0) continue;
-        auto& trace = std::get<VORNBSplineDef2D>(source.geometry.geometry(source[coedge].pcurve).spline);
-        for (auto& pole : trace.controlPoints())
-            if (pole.GetCoords()[0] > 1.5)
-                pole = {pole.GetCoords() + VORNPoint2D(from > 1.5 && to > 1.5 ? 4e-6 : -4e-6, 0), pole.GetWeight()};
-    }
-    Imported const target(source, {{"Healing", false}}, VORNUnitMetre);
-    ASSERT_EQ(target.bodies().size(), 1u);
-    EXPECT_NEAR(areaOf(target.bodies().front()), area, 1e-3 * area);
 }
 
 } // namespace

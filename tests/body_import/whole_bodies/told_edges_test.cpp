@@ -15,6 +15,7 @@
 #include "tests/support/body_variants.h"
 #include "tests/support/default_options.h"
 #include "tests/support/real_parts.h"
+#include "tests/support/soundness.h"
 #include "tests/support/spline_bodies.h"
 #include "tests/support/structure.h"
 
@@ -159,6 +160,14 @@ TEST_F(ToldEdgesTest, MakeTheSameBodies) {
                     EXPECT_NEAR(arrived, area, 1e-3 * area);
                     EXPECT_NEAR(enclosed, isTrimmed ? enclosed : volume, 1e-3 * volume);
                 }
+}
+
+TEST_F(ToldEdgesTest, LeadFromStartToEndThoughTheseWereExchanged) {
+    ForeignBody source(make_plate({{0, 0}, {10, 0, quarter}, {0, 10}}, 4));
+    for (Id const& edge : source.edges) std::swap(source[edge].start, source[edge].end);
+    Imported const target(source, {{"Healing", false}}, VORNUnitMillimetre);
+    ASSERT_EQ(target.bodies().size(), 1u);
+    EXPECT_EQ(flawsOf(target.bodies()[0]), "");
 }
 
 // The seam ends beside the pole of the surface, at an edge that nobody named a vertex of.
