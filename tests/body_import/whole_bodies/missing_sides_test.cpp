@@ -15,6 +15,7 @@
 #include "tests/body_import/whole_bodies/pole_edges.h"
 #include "tests/support/body_variants.h"
 #include "tests/support/default_options.h"
+#include "tests/support/random_parts.h"
 #include "tests/support/real_parts.h"
 #include "tests/support/shaping.h"
 #include "tests/support/soundness.h"
@@ -57,6 +58,25 @@ TEST_F(MissingSidesTest, AFaceByItselfGetsTheEdgeThatCameWithoutCurves) {
             }
         }
     }
+}
+
+// While its neighbours wait for theirs as well, no edge can tell which way round bounds a face.
+TEST_F(MissingSidesTest, AShaftIsWholeWithoutAnyCurves) {
+    for (unsigned const seed : {9, 13, 19})
+        for (bool const isTurned : {false, true}) {
+            SCOPED_TRACE(testing::Message() << seed << (isTurned ? " with edges turned" : ""));
+            random_part const shaft = random_kinds()[2].make(seed);
+            if (isTurned) withEdgesTurned(shaft.body);
+            ForeignBody source(shaft.body);
+            for (Id const& edge : source.edges) {
+                source[edge].curve = {};
+                source[edge].domain[0] = source[edge].domain[1] = 0;
+            }
+            for (Id const& coedge : source.coedges) source[coedge].domain[0] = source[coedge].domain[1] = 0;
+            Imported const target(source, {{"Healing", true}});
+            ASSERT_EQ(target.bodies().size(), 1u);
+            EXPECT_NEAR(areaOf(target.bodies().front()), shaft.area, 1e-3 * shaft.area);
+        }
 }
 
 // Whatever road it comes on, also where the source tells no traces. One edge is missing, or two in a row.
