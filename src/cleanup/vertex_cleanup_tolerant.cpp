@@ -115,20 +115,17 @@ bool areJoinedWithin(double reach, VERTEX const* a, VERTEX const* b) {
         detail::edges_at(a), [&](EDGE const* edge) { return GetOtherVertex(edge, a) == b && edge->length() <= reach; });
 }
 
-// Tells whether two vertices are one, and moves apart what can be.
+// Tells whether two vertices within reach of each other are one, and moves apart what can be.
 class Judge {
 public:
     explicit Judge(Ko_VertexUtil const& util) : util_(util) {}
 
-    // One that lies beside its edge, not along it, is a little farther from the other end than its tolerance. An edge
-    // no longer than points may be apart joins them however badly they fit.
+    // An edge no longer than points may be apart joins them however badly they fit.
     bool areNeighbours(VERTEX* a, VERTEX* b) const {
-        double const reach = get_tol(a, b);
-        return apart(a, b) < reach + QEBresabs && areJoinedWithin(isFar(a, b) ? QEBresabs : reach, a, b);
+        return areJoinedWithin(isFar(a, b) ? QEBresabs : get_tol(a, b), a, b);
     }
     bool areOne(VERTEX* a, VERTEX* b) const {
-        if (areNeighbours(a, b)) return true;
-        if (!areNear(a, b)) return false;
+        if (isFar(a, b) && !mayMove_) return false;
         if (mayMove_ && (isFar(a, b) || apart(a, b) > 0.0001 * millimetre_) && moveApart(a, b)) return false;
         return !isFar(a, b) || mayPinch_ || !util_.WillReplacementLeadToNMVer(a, b);
     }
@@ -139,7 +136,6 @@ private:
     bool isFar(VERTEX* a, VERTEX* b) const {
         return apart(a, b) > 0.01 * millimetre_ || get_tol(a, b) > 0.05 * millimetre_;
     }
-    bool areNear(VERTEX* a, VERTEX* b) const { return apart(a, b) < get_tol(a, b) && (mayMove_ || !isFar(a, b)); }
 
     Ko_VertexUtil const& util_;
     double const millimetre_ = ko_millimetre();
@@ -232,6 +228,9 @@ std::vector<std::vector<VERTEX*>> heapsOf(std::vector<VERTEX*> const& vertices, 
                    [&](std::size_t other) {
                        double const others = vertices[other]->tolerance();
                        if (others > reach || (others == reach && other <= own)) return;
+                       // One that lies beside its edge, not along it, is a little farther from the other end than its
+                       // tolerance.
+                       if (pointOf(vertices[other]).distance_to_point(point) >= reach + QEBresabs) return;
                        VERTEX *const first = vertices[std::min(own, other)], *const second =
                                                                                  vertices[std::max(own, other)];
                        if (areOne(first, second)) heaps.join(own, other);
@@ -270,7 +269,7 @@ void Ko_VertexUtil::remEntityDuplVerticesByChangeVertGeom(ENTITY* shellOrBody) {
     auto const mergeEach = [&](std::vector<std::vector<VERTEX*>> const& heaps) {
         bool hasMerged = false;
         for (std::vector<VERTEX*> const& heap : heaps)
-            if (std::ranges::none_of(heap, &VERTEX::dead)) hasMerged = mergeAll(heap, *this) || hasMerged;
+            if (std::ranges::none_of(heap, &VERTEX::dead)) hasMerged |= mergeAll(heap, *this);
         if (!hasMerged) return false;
         joinWires(shellOrBody);
         vertices = sortedVertices(shellOrBody);
@@ -295,7 +294,6 @@ bool Ko_VertexUtil::WillReplacementLeadToNMVer(VERTEX* first, VERTEX* second) co
 }
 
 bool Ko_VertexUtil::BelongToSameLoop(VERTEX* first, VERTEX* second, LOOP*& loop) const {
-    if (!first || !second) return false;
     ENTITY_LIST ofFirst, ofSecond;
     loops_around_vertex(first, &ofFirst);
     loops_around_vertex(second, &ofSecond);
@@ -305,11 +303,9 @@ bool Ko_VertexUtil::BelongToSameLoop(VERTEX* first, VERTEX* second, LOOP*& loop)
 }
 
 bool Ko_VertexUtil::HaveCommonEdge(VERTEX* first, VERTEX* second) const {
-    if (!first || !second) return false;
-    std::vector<EDGE*> const edges = detail::edges_at(first);
-    return std::any_of(edges.begin(), edges.end(), [&](EDGE const* edge) {
-        return first == second || edge->start() == second || edge->end() == second;
-    });
+    return second && std::ranges::any_of(detail::edges_at(first), [&](EDGE const* edge) {
+               return edge->start() == second || edge->end() == second;
+           });
 }
 
 void Ko_VertexUtil::loops_around_vertex(VERTEX* vertex, ENTITY_LIST* loops) const {
