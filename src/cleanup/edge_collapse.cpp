@@ -3,9 +3,8 @@
 #include <algorithm>
 #include <vector>
 
-#include "model/ko_coedgetag.h"
+#include "cleanup/spline_repairs.h"
 #include "model/ko_edgetag.h"
-#include "model/ko_vertextag.h"
 #include "platform/framework/base/tolerance.h"
 #include "platform/kernel/bspline/space_curves.h"
 #include "platform/kernel/entities/tolerant.h"
@@ -22,7 +21,6 @@ namespace {
 // The collapse made sure of the vertex. A tolerant edge may still need wider ends: then another vertex stands there.
 VERTEX* renewTolerancesAt(VERTEX* vertex) {
     for (EDGE* const edge : detail::edges_at(vertex)) {
-        if (!detail::exceeds(detail::edge_gap(edge), edge->tolerance())) continue;
         bool const starts = edge->start() == vertex;
         EDGE* now = edge;
         Ko_EdgeTag::of(edge)->setTolerance(&now, true);
@@ -42,10 +40,9 @@ ENTITY_LIST common(void (*get)(ENTITY*, ENTITY_LIST&, PAT_NEXT_TYPE), ENTITY* fi
     return both;
 }
 
-bool meetAtNothingBut(VERTEX* vertex, EDGE* edge, FACE* first, FACE* second) {
-    ENTITY_LIST const vertices = common(get_vertices, first, second), edges = common(get_edges, first, second);
-    return vertices.count() == 1 && vertices[0] == vertex &&
-           (edges.count() == 0 || (edges.count() == 1 && edges[0] == edge));
+// When an edge between them has shrunk to a vertex.
+bool meetInOnePoint(FACE* first, FACE* second) {
+    return common(get_vertices, first, second).count() == 1 && common(get_edges, first, second).count() == 1;
 }
 
 bool isPoint(bs3_curve_def const* shape) {
@@ -78,10 +75,7 @@ bool Ko_EdgeProcessor::removeEdges(VORNDynamicArray<Ko_EdgeTag*> const& edges,
 bool Ko_EdgeProcessor::isEdgeCurveDegenerate(Ko_EdgeTag* tag, double tolerance) {
     if (!tag) return false;
     EDGE const* const edge = tag->getDef();
-    curve const* const shape = detail::shape_of(edge);
-    if (is_intcurve(shape))
-        if (bs3_curve_def const* const spline = static_cast<intcurve const*>(shape)->cur(); spline && isPoint(spline))
-            return true;
+    if (intcurve const* const shape = ko_spline_of(edge); shape && isPoint(shape->cur())) return true;
     bool isShort = false;
     error_trap([&] { isShort = detail::is_shorter(edge, tolerance + QEBresmch); });
     return isShort;
@@ -94,7 +88,7 @@ void Ko_EdgeProcessor::replaceVertex(VERTEX* removed, VERTEX* kept, EDGE* edge, 
     detail::replace(removed, kept);
     if (edge) detail::settle(kept); // the edge joins the groups at its two ends
     if (touching && faces.count() == 2)
-        *touching = meetAtNothingBut(kept, edge, static_cast<FACE*>(faces[0]), static_cast<FACE*>(faces[1]));
+        *touching = meetInOnePoint(static_cast<FACE*>(faces[0]), static_cast<FACE*>(faces[1]));
 }
 
 VERTEX* GetOtherVertex(EDGE const* edge, VERTEX const* vertex) {

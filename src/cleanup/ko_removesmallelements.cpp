@@ -108,8 +108,7 @@ void closeBetweenNeighbours(FACE* strip, double width) {
 
 // What is left between two edges that run together, a thousand times as long as they are apart.
 void closeTwoSidedSliver(FACE* face, double tolerance) {
-    if (!face->dead() && detail::is_strip(face, tolerance))
-        closeBetweenNeighbours(face, lengthOf(face->loop()->start()) / 1000.0);
+    if (detail::is_strip(face, tolerance)) closeBetweenNeighbours(face, lengthOf(face->loop()->start()) / 1000.0);
 }
 
 // How far apart the two sides of a face without area may run: each may miss a vertex to its own side.
@@ -123,7 +122,6 @@ double widthWithoutArea(FACE const* face) {
 // Where vertices lie beside their curves, the two sides may cross, and what lies beyond the crossing counts against the
 // face: its area can be below zero. Far below, the face was told inside out.
 void closeWithoutArea(FACE* face) {
-    if (face->dead() || !face->loop() || detail::ring(face->loop()).size() != 2) return;
     double const width = widthWithoutArea(face);
     if (!detail::is_strip(face, width)) return;
     double const onAverage = detail::average_width(face);
@@ -145,7 +143,7 @@ bool lacksExtent(FACE* face) {
 // Its vertices are one, or stand in one place, but its curve doesn't come back there. What a short one had between them
 // was rounded away.
 bool isRoundedAway(EDGE const* edge) {
-    if (!detail::shape_of(edge) || edge->start_position().distance_to_point(edge->end_position()) > QEBresabs ||
+    if (edge->start_position().distance_to_point(edge->end_position()) > QEBresabs ||
         !detail::is_shorter(edge, ko_small_length(0.01)))
         return false;
     QEBposition const start = edge->position_at(edge->start_param()), end = edge->position_at(edge->end_param());
@@ -156,14 +154,13 @@ bool isRoundedAway(EDGE const* edge) {
 double widestEnd() { return 4.0 * QEBresabs; }
 
 bool endsFaceWithoutArea(EDGE const* edge) {
-    return detail::shape_of(edge) && detail::is_shorter(edge, widestEnd()) &&
-           std::ranges::any_of(detail::ring(edge), [](COEDGE const* side) {
+    return detail::is_shorter(edge, widestEnd()) && std::ranges::any_of(detail::ring(edge), [](COEDGE const* side) {
                return side->loop() && detail::has_no_area(side->loop()->face());
            });
 }
 
 bool isPoint(EDGE const* edge) {
-    return detail::has_no_extent(edge) || isRoundedAway(edge) || endsFaceWithoutArea(edge);
+    return detail::shape_of(edge) && (detail::has_no_extent(edge) || isRoundedAway(edge) || endsFaceWithoutArea(edge));
 }
 
 } // namespace
@@ -180,8 +177,8 @@ void Ko_RemoveSmallElements::removeSliverFaces(double tolerance, bool useKernelT
 }
 
 bool Ko_RemoveSmallElements::is4SidedSliver(Ko_FaceTag* tag, double tolerance) const {
-    FACE* const face = tag ? tag->getDef() : nullptr;
-    if (!face || face->dead() || !face->loop()) return false;
+    if (!tag) return false;
+    FACE* const face = tag->getDef();
     std::optional<Sides> const sides = stripOf(face);
     if (!sides) return false;
     auto const [p, q, r, s] = *sides;
@@ -239,7 +236,7 @@ bool Ko_RemoveSmallElements::removeBadUVFace(FACE* face) {
     FACE* const behind = face->next_face();
     if (shape.closed_u() || shape.closed_v()) ko_split_periodic_spline(face, shape.closed_u());
     std::vector<FACE*> pieces;
-    for (FACE* piece = face; piece && piece != behind; piece = piece->next_face()) pieces.push_back(piece);
+    for (FACE* piece = face; piece != behind; piece = piece->next_face()) pieces.push_back(piece);
     for (FACE* const piece : pieces)
         if (lacksExtent(piece)) ko_remove_face(piece);
     return true;
@@ -264,7 +261,7 @@ void ko_remove_tiny_faces(Ko_BodyTag* body) {
     for (Ko_FaceTag* const tag : body->getFaces()) {
         if (left == 1) return;
         FACE* const face = tag->getDef();
-        if (face->dead() || tag->getNumberOfLoops() != 1 || detail::ring(face->loop()).size() != 1) continue;
+        if (detail::ring(face->loop()).size() != 1) continue;
         COEDGE const* const side = face->loop()->start();
         EDGE* const edge = side->edge();
         if (!edge) continue;

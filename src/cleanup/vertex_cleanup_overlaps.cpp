@@ -91,9 +91,8 @@ bool followOneCurve(EDGE const* first, EDGE const* second) {
 }
 
 bool meet(VERTEX* a, VERTEX* b) {
-    if (!a || !b || !a->geometry() || !b->geometry()) return false;
-    return a == b || a->geometry()->coords().distance_to_point(b->geometry()->coords()) <=
-                         get_tol(a, nullptr) + get_tol(b, nullptr);
+    return a->geometry()->coords().distance_to_point(b->geometry()->coords()) <=
+           get_tol(a, nullptr) + get_tol(b, nullptr);
 }
 
 bool runBack(COEDGE const* there, COEDGE const* back) {
@@ -136,7 +135,6 @@ public:
     }
 
     int count() const { return static_cast<int>(edges_.size()); }
-    bool hasFreeOnes() const { return !free_.empty(); }
     COEDGE* sideAt(int i) const { return edges_[i].edge->coedge(); }
     void take(int i) { edges_[i].isTaken = true; }
     bool isTaken(int i) const { return edges_[i].isTaken; }
@@ -201,7 +199,7 @@ void sew(COEDGE* side, COEDGE* twin) {
 void Ko_VertexUtil::FixOverlappingEdges(LOOP* loop) {
     if (std::ranges::all_of(detail::ring(loop), &COEDGE::partner)) return;
     LoopEdges edges(loop);
-    if (edges.count() <= 2 || !edges.hasFreeOnes()) return;
+    if (edges.count() <= 2) return; // the face has these two alone
     for (int i = 0; i < edges.count(); ++i) {
         if (edges.isTaken(i)) continue;
         // An edge with a neighbour tells of a loop that has been sewn: there the search ends.

@@ -58,7 +58,6 @@ std::vector<std::vector<VERTEX*>> coincidentVertices(std::vector<VERTEX*> const&
         auto const parts = [](auto const& a, auto const& b) { return b.first - a.first > QEBresabs; };
         end = std::adjacent_find(first, places.end(), parts);
         if (end != places.end()) ++end;
-        if (end - first == 1) continue;
         std::vector<int> kept, near;
         for (auto at = first; at != end; ++at) near.push_back(at->second);
         std::ranges::sort(near, std::greater<>());

@@ -1,10 +1,14 @@
 #include <gtest/gtest.h>
 
 #include <array>
+#include <cmath>
+#include <numbers>
 
 #include "cleanup/edge_collapse.h"
 #include "model/ko_edgetag.h"
 #include "platform/kernel/bspline/space_curves.h"
+#include "platform/kernel/entities/tolerant.h"
+#include "platform/kernel/modelling/tolerance.h"
 #include "platform/kernel/modelling/tracks.h"
 #include "tests/support/body_variants.h"
 #include "tests/support/broken_bodies.h"
@@ -74,22 +78,33 @@ TEST(EdgeProcessor, KnowsTheGroupsOfEdgesAtAVertex) {
 }
 
 TEST(EdgeProcessor, SaysWhenAMergeLeavesTwoFacesOnlyAPoint) {
+    auto const sheets = [](std::vector<std::vector<int>> const& faces) {
+        return make_polyhedron({{0, 0, 0}, {1, 0, 0}, {4, 4, 0}, {-4, 4, 0}, {4, 0, 4}, {-4, 0, 4}}, faces);
+    };
     struct {
         char const* what;
-        std::vector<std::vector<int>> faces;
+        BODY* body;
         bool touching;
     } const cases[] = {
-        {"only this edge between them", {{0, 3, 2, 1}, {0, 1, 4, 5}}, true},
-        {"one more edge between them", {{0, 3, 2, 1}, {0, 1, 2, 4, 5}}, false},
+        {"only this edge between them", sheets({{0, 3, 2, 1}, {0, 1, 4, 5}}), true},
+        {"one more edge between them", sheets({{0, 3, 2, 1}, {0, 1, 2, 4, 5}}), false},
+        {"a corner as well", sheets({{0, 3, 2, 1}, {0, 1, 4, 2, 5}}), false},
+        {"the other half of a rim",
+         [] {
+             BODY* const body = make_frustum({0, 0, 0}, {0, 0, 5}, 1 / std::numbers::pi, 2);
+             for (ENTITY* const edge : edgesOf(body))
+                 if (static_cast<EDGE*>(edge)->length() < 3) make_cut(static_cast<EDGE*>(edge));
+             return body;
+         }(),
+         false},
     };
     for (auto const& each : cases) {
         SCOPED_TRACE(each.what);
-        BODY* const body =
-            make_polyhedron({{0, 0, 0}, {1, 0, 0}, {4, 4, 0}, {-4, 4, 0}, {4, 0, 4}, {-4, 0, 4}}, each.faces);
-        auto const shared = [](ENTITY* edge) { return detail::ring(static_cast<EDGE*>(edge)).size() == 2; };
         EDGE* edge = nullptr;
-        for (ENTITY* const entity : edgesOf(body))
-            if (auto* const each = static_cast<EDGE*>(entity); shared(each) && each->length() == 1.0) edge = each;
+        for (ENTITY* const entity : edgesOf(each.body))
+            if (auto* const one = static_cast<EDGE*>(entity);
+                detail::ring(one).size() == 2 && std::abs(one->length() - 1.0) < 1e-9)
+                edge = one;
         VERTEX *const kept = edge->start(), *const lost = edge->end();
         bool touching = !each.touching;
         Ko_EdgeProcessor::replaceVertex(lost, kept, edge, &touching);
@@ -114,6 +129,11 @@ TEST(EdgeProcessor, WhatIsMissingHasNoVertexAndTakesNone) {
     Ko_EdgeProcessor::replaceVertex(a, nullptr, first, nullptr);
     EXPECT_FALSE(a->dead());
     EXPECT_EQ(first->start(), a);
+    EXPECT_EQ(remove(nullptr), nullptr);
+
+    bool touching = true; // a question for two faces
+    Ko_EdgeProcessor::replaceVertex(vertex_at({1, 1, 0}), a, first, &touching);
+    EXPECT_TRUE(touching);
 
     first->set_start(nullptr);
     second->set_start(nullptr);
@@ -124,7 +144,15 @@ TEST(EdgeProcessor, WhatIsMissingHasNoVertexAndTakesNone) {
 
 // An edge beside the collapsed one lies off its face by more than plain edges may.
 TEST(EdgeProcessor, RenewsTolerancesOnlyWhenAsked) {
-    for (bool const renew : {false, true}) {
+    auto const removeAmongOthers = [&](EDGE* piece, bool renew) {
+        auto const isSmall = [](Ko_EdgeTag* each) { return each->getDef()->length() < 2 * tiny; };
+        VORNDynamicArray<Ko_EdgeTag*> pieces;
+        pieces.add(Ko_EdgeTag::of(piece));
+        Ko_EdgeProcessor::removeEdges(
+            pieces, isSmall, [](VERTEX const*) { return 1.0; }, renew);
+    };
+    for (int const i : {0, 1, 2, 3}) {
+        bool const renew = i % 2, isAlone = i < 2;
         BODY* const body = make_cube();
         EDGE* const edge = first_face(body)->loop()->start()->edge();
         EDGE* const piece = make_short_start(edge, tiny);
@@ -134,9 +162,15 @@ TEST(EdgeProcessor, RenewsTolerancesOnlyWhenAsked) {
         auto const bow = [&](double x) { return from + x * (to - from) + QEBvector(0, 0, 0.004 * x * (1 - x)); };
         QEBposition const points[] = {bow(0), bow(0.5), bow(1)};
         off->set_geometry(make_curve(intcurve(bs3_curve_interp(3, points, NULL_REF, NULL_REF, 0.0), 0.0)));
-        VERTEX* const kept = remove(piece, renew);
-        ASSERT_TRUE(kept);
+        TVERTEX* wide = nullptr;
+        ASSERT_TRUE(api_replace_vertex_with_tvertex(piece->start(), wide).ok());
+        wide->set_tolerance(0.5);
+        QEBposition const place = piece->start_position();
+        isAlone ? void(remove(piece, renew)) : removeAmongOthers(piece, renew);
+        VERTEX* const kept = edge->start();
         EXPECT_FALSE(kept->dead());
+        EXPECT_EQ(kept->geometry()->coords().distance_to_point(place), 0);
+        EXPECT_EQ(kept->tolerance() < 0.5, renew);
         EXPECT_EQ(off->dead(), renew);
         EXPECT_EQ(flawsOf(body).empty(), renew);
     }
@@ -152,8 +186,8 @@ TEST(EdgeProcessor, KnowsAnEdgeThatIsAPoint) {
     EXPECT_FALSE(isPoint(nullptr, 1.0));
 
     // Many poles, each near the next one, may still lead somewhere.
-    for (double const step : {1e-10, 9e-7}) {
-        constexpr int count = 1000;
+    for (int const count : {2, 1000}) {
+        double const step = 9e-7;
         std::vector<QEBposition> points;
         std::vector<double> knots{0.0};
         for (int i = 0; i < count; ++i) {
@@ -164,7 +198,8 @@ TEST(EdgeProcessor, KnowsAnEdgeThatIsAPoint) {
         intcurve const shape(
             bs3_curve_from_ctrlpts(1, 0, 0, 0, count, points.data(), nullptr, 0.0, count + 2, knots.data(), 0.0), 0.0);
         EDGE* const edge = new EDGE(vertex_at(points.front()), vertex_at(points.back()), make_curve(shape), 0);
-        EXPECT_EQ(isPoint(edge, 0.0), step < 1e-7);
+        edge->set_param_range(QEBinterval(0.0, count - 1.0));
+        EXPECT_EQ(isPoint(edge, 0.0), count == 2);
     }
 }
 

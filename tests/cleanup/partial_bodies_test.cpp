@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "cleanup/body_cleanup.h"
 #include "cleanup/ko_removesmallelements.h"
 #include "cleanup/loops/ko_settlesenses.h"
@@ -126,13 +128,18 @@ TEST(PartialBodies, LoseNothingMore) {
          [] {
              return make_turned({{4, 0, 0.41421356}, {6, 2, 0.41421356}, {4, 4}});
          }},
+        {"sheet with a slit",
+         [] {
+             std::vector<QEBposition> const corners{{0, 0, 0}, {5, 0, 0}, {5, 5, 0}, {5, 0, 0}, {9, 0, 0}, {0, 9, 0}};
+             return make_polyhedron(corners, {{0, 1, 2, 3, 4, 5}});
+         }},
     };
     for (sample_body const& sample : bodies)
         for (Loss const& loss : losses)
             for (Step const& step : steps) {
                 SCOPED_TRACE(testing::Message() << sample.name << ", " << loss.name << ", " << step.name);
                 int const count = found(api_get_coedges, sample.make()).count();
-                for (int i = 0; i < count; i += 7) {
+                for (int i = 0; i < count; i += std::max(1, count / 4)) {
                     BODY* const body = sample.make();
                     std::size_t const faces = facesOf(body).size();
                     loss.take(static_cast<COEDGE*>(found(api_get_coedges, body)[i]));

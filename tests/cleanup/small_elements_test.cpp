@@ -51,6 +51,8 @@ Step const scribesWhereTheyEnd{"scribes where they end",
                                [](BODY* body) { Ko_ScribeRem(Ko_BodyTag::of(body)).removeScribes(false); }};
 Step const facesWithoutExtent{"faces without extent",
                               [](BODY* body) { Ko_PostProcessUtil(Ko_BodyTag::of(body)).removeBadUVFaces(); }};
+Step const withoutExtent{"what has no extent",
+                         [](BODY* body) { Ko_RemoveSmallElements(Ko_BodyTag::of(body)).removeWhatHasNoExtent(); }};
 Step const allSteps[] = {facesWithoutExtent, smallEdges, smallEdgesOneByOne, slivers, tolerantEdges,
                          closedLines,        scribes,    scribesWhereTheyEnd};
 
@@ -83,6 +85,14 @@ BodyFault const faults[] = {
      {&smallEdgesOneByOne, &closedLines}},
     {"sliver", [](BODY* body) { make_sliver(rectangle(body), tiny); }, {&smallEdgesOneByOne, &slivers}},
     {"face without width", [](BODY* body) { make_strip(straightEdge(body)); }, {&facesWithoutExtent, &slivers}},
+    {"face without width on a plane",
+     [](BODY* body) {
+         EDGE* const edge = straightEdge(body);
+         QEBposition const from = edge->start_position();
+         QEBvector const along = edge->end_position() - from;
+         detail::exchange_surface(make_strip(edge), plane(from, normalise(along * QEBvector(1, 2, 3))));
+     },
+     {&slivers}},
     {"face without width on a closed surface", makeStripOnTube, {&facesWithoutExtent, &slivers}},
     {"edge that ends inside a face",
      [](BODY* body) {
@@ -128,7 +138,7 @@ TEST(SmallElements, AStripWithoutAreaClosesAlsoWhereItsSidesCross) {
             check_outcome(api_replace_vertex_with_tvertex(corner, tolerant));
             tolerant->set_tolerance(1e-3);
         }
-        Ko_RemoveSmallElements(Ko_BodyTag::of(body)).removeWhatHasNoExtent();
+        withoutExtent.run(body);
         EXPECT_EQ(strip->dead(), each.closes);
         if (each.closes) {
             EXPECT_EQ(flawsOf(body), "");
@@ -207,8 +217,9 @@ TEST(SmallElements, OnlyStraightStripsAreSlivers) {
                 detail::set_parts(
                     face,
                     {face->loop(), detail::make_loop({{make_circle({2, 0.25e-4, 0}, {0, 0, -1}, {1e-5, 0, 0}), 0}})});
-            Ko_RemoveSmallElements const elements(Ko_BodyTag::of(make_body({face})));
+            Ko_RemoveSmallElements elements(Ko_BodyTag::of(make_body({face})));
             EXPECT_EQ(elements.is4SidedSliver(Ko_FaceTag::of(face), tolerance), each.isSliver);
+            EXPECT_FALSE(elements.remove4SidedSliverFace(Ko_FaceTag::of(face), tolerance)); // it has no neighbours
         }
 }
 
@@ -442,6 +453,13 @@ TEST(SmallElements, WhatIsLargerStays) {
          [](Ko_PostProcessUtil& cleanup) { cleanup.removeSmallEdges(0.1 * tiny, true); }},
         {"ledge that is no sliver on this body", with([](BODY* body) { make_sliver(rectangle(body), 5e-3); }),
          [](Ko_PostProcessUtil& cleanup) { cleanup.removeSliverFaces(1.0, false); }},
+        {"ledge of a long part, by the kernel's measure",
+         [] {
+             BODY* const body = make_block({0, 0, 0}, {2000, 40, 40});
+             make_sliver(rectangle(body), 0.025);
+             return body;
+         },
+         [](Ko_PostProcessUtil& cleanup) { cleanup.removeSliverFaces(1.0, true); }},
         {"closed line longer than asked", with([](BODY* body) { make_closed_line(straightEdge(body), tiny); }),
          [](Ko_PostProcessUtil& cleanup) { cleanup.removeSingleVertexSmallLinearEdge(0.1 * tiny); }},
         {"pinhole",
@@ -462,7 +480,7 @@ TEST(SmallElements, WhatIsLargerStays) {
 
 TEST(SmallElements, AWireOfShortEdgesIsNotLost) {
     BODY* const body = make_wire({{0, 0, 0}, {5e-6, 0, 0}, {5e-6, 3e-6, 0}}, {{0, 1}, {1, 2}});
-    expectUnchangedBy(std::array{smallEdges, smallEdgesOneByOne}, body);
+    expectUnchangedBy(std::array{smallEdges, smallEdgesOneByOne, withoutExtent}, body);
 }
 
 TEST(SmallElements, AFinelyDividedCurveKeepsItsShape) {
@@ -514,7 +532,7 @@ TEST(SmallElements, AWallOfNoThicknessLosesItsRim) {
     for (VERTEX* const vertex : found<VERTEX>(body))
         if (QEBposition const at = vertex->geometry()->coords(); at.x == 10 - drawn && at.y == 5)
             vertex->geometry()->set_coords({10, at.y, at.z});
-    Ko_RemoveSmallElements(Ko_BodyTag::of(body)).removeWhatHasNoExtent();
+    withoutExtent.run(body);
     EXPECT_EQ(found(api_get_faces, body).count(), before - 1);
     EXPECT_EQ(flawsOf(body), "");
     EXPECT_NEAR(volumeOf(body), volume, 1e-4);
@@ -555,7 +573,7 @@ TEST(SmallElements, ABallStaysWhenItsHoleCloses) {
         if (hole.isCovered) faces.push_back(make_face(plane(onBall(0, 0), {0, 0, 1}), {{{hole.rim[0], 0}}}));
         BODY* const body = make_body(faces);
         settle_ends(hole.rim);
-        Ko_RemoveSmallElements(Ko_BodyTag::of(body)).removeWhatHasNoExtent();
+        withoutExtent.run(body);
         EXPECT_EQ(found(api_get_faces, body).count(), 1);
         EXPECT_EQ(flawsOf(body), "");
         EXPECT_NEAR(areaOf(body), 4 * std::numbers::pi * radius * radius, 0.1);
@@ -613,7 +631,7 @@ TEST(SmallElements, AShortLineThatEndsWhereItStartsIsAPoint) {
     for (double const length : {0.005, 0.05}) {
         BODY* const body = make_block({0, 0, 0}, {10, 10, 4});
         make_closed_line(straightEdge(body), length);
-        Ko_RemoveSmallElements(Ko_BodyTag::of(body)).removeWhatHasNoExtent();
+        withoutExtent.run(body);
         EXPECT_EQ(edgesOf(body).count(), length < 0.01 ? 12 : 13);
     }
 }
@@ -664,7 +682,7 @@ TEST(SmallElements, ALedgeThatNobodyCouldTellGoes) {
     for (double const width : {1.2e-6, 1.9e-6, 2.2e-6}) {
         SCOPED_TRACE(width);
         BODY* const body = make_plate({{0, 0}, {4, 0}, {4, 2}, {4 + width, 2}, {4 + width, 4}, {0, 4}}, 3);
-        Ko_RemoveSmallElements(Ko_BodyTag::of(body)).removeWhatHasNoExtent();
+        withoutExtent.run(body);
         EXPECT_EQ(found(api_get_faces, body).count(), width < 2e-6 ? 7 : 8);
         EXPECT_EQ(flawsOf(body), "");
         EXPECT_NEAR(volumeOf(body), 48.0, 1e-4);

@@ -668,18 +668,21 @@ TEST_F(Vertices, TheBridgeToAnIslandIsOneEdge) {
 }
 
 // Their vertices are near enough, but the banks aren't one line.
-TEST_F(Vertices, AWedgeWithinItsTolerancesStaysOpen) {
-    std::vector<QEBposition> points = slitSquare;
-    points[3].x += 0.005;
-    BODY* const body = outlineOf(points);
-    for (VERTEX* const vertex : found<VERTEX>(body)) widen(vertex, 0.01);
-    for (EDGE* const edge : found<EDGE>(body)) {
-        TEDGE* made = nullptr;
-        api_replace_edge_with_tedge(edge, made);
-        made->set_tolerance(0.01);
+TEST_F(Vertices, AWedgeOrSlotWithinItsTolerancesStaysOpen) {
+    for (bool const isSlot : {false, true}) {
+        std::vector<QEBposition> points = slitSquare;
+        points[3].x += 0.005;
+        if (isSlot) points.insert(points.begin() + 3, {5.005, 5, 0});
+        BODY* const body = outlineOf(points);
+        for (VERTEX* const vertex : found<VERTEX>(body)) widen(vertex, 0.01);
+        for (EDGE* const edge : found<EDGE>(body)) {
+            TEDGE* made = nullptr;
+            api_replace_edge_with_tedge(edge, made);
+            made->set_tolerance(0.01);
+        }
+        Ko_VertexUtil(body).FixOverlappingEdges(first_face(body)->loop());
+        EXPECT_EQ(countOf(body, get_edges), points.size());
     }
-    Ko_VertexUtil(body).FixOverlappingEdges(first_face(body)->loop());
-    EXPECT_EQ(countOf(body, get_edges), 7);
 }
 
 // Told twice the same way, a stretch is no slit.
@@ -687,6 +690,14 @@ TEST_F(Vertices, OnlyEdgesThatLeadBackAreSewn) {
     BODY* const body = outlineOf({{0, 0, 0}, {5, 0, 0}, {5, 5, 0}, {0, 0, 0}, {5, 0, 0}, {9, 9, 0}});
     Ko_VertexUtil(body).FixOverlappingEdges(first_face(body)->loop());
     EXPECT_EQ(countOf(body, get_edges), 6);
+}
+
+TEST_F(Vertices, AFaceBetweenTwoEdgesKeepsBoth) {
+    VERTEX *const from = vertex_at({0, 0, 0}), *const to = vertex_at({5, 0, 0});
+    BODY* const body = make_body(
+        {make_face(plane({0, 0, 0}, {0, 0, 1}), {{{line_between(from, to), 0}, {line_between(to, from), 0}}})});
+    Ko_VertexUtil(body).FixOverlappingEdges(first_face(body)->loop());
+    EXPECT_EQ(countOf(body, get_edges), 2);
 }
 
 TEST_F(Vertices, ALoopWithANeighbourIsNotSewn) {
@@ -796,16 +807,35 @@ TEST_F(Vertices, TheFileSaysHowFarIsFar) {
     save_info->set_units(units);
 }
 
+// Solids that touch stay apart, whatever else the body holds.
+TEST_F(Vertices, EachSolidKeepsItsOwn) {
+    for (Step const* const step : {&coincident, &tolerant}) {
+        BODY *const body = make_block({0, 0, 0}, {1, 1, 1}), *const other = make_block({1, 1, 1}, {2, 2, 2});
+        for (BODY* const beside : {other, make_wire({{5, 0, 0}, {6, 0, 0}}, {{0, 1}})}) {
+            LUMP* const lump = beside->lump();
+            detail::detach(lump);
+            detail::append(body, lump);
+        }
+        expectUnchangedBy({step, 1}, body);
+    }
+}
+
 // Told to put vertices where they belong, the user trusts their tolerances.
 TEST_F(Vertices, ThoseOfTwoFacesMayBeFarApart) {
-    for (bool const mayMove : {false, true}) {
-        Ko_OptionDoc::ChangeVertexGeom->SetValue(mayMove);
-        BODY* const body = trianglesFrom({{0, 0, 0}, {0.02, 0, 0}});
-        widen(static_cast<EDGE*>(edgesOf(body)[0])->start(), 0.03);
-        tolerant.run(body);
-        EXPECT_EQ(countOf(body, get_vertices), mayMove ? 5 : 6);
-        EXPECT_EQ(flawsOf(body), "");
-    }
+    struct {
+        QEBposition second;
+        double tolerance;
+        bool isWithin;
+    } const cases[] = {{{0.02, 0, 0}, 0.03, true}, {{0.005, 0, 0}, 0.06, true}, {{0.005, 0.005, 0.005}, 0.006, false}};
+    for (auto const& each : cases)
+        for (bool const mayMove : {false, true}) {
+            Ko_OptionDoc::ChangeVertexGeom->SetValue(mayMove);
+            BODY* const body = trianglesFrom({{0, 0, 0}, each.second});
+            widen(static_cast<EDGE*>(edgesOf(body)[0])->start(), each.tolerance);
+            tolerant.run(body);
+            EXPECT_EQ(countOf(body, get_vertices), mayMove && each.isWithin ? 5 : 6);
+            EXPECT_EQ(flawsOf(body), "");
+        }
 }
 
 // Of the two edges between them one is as short as they are near, and the other leads round the face.

@@ -139,6 +139,18 @@ TEST(WaysRound, HalfARimIsTurnedBackBesideAnyLoopThatRunsBackwards) {
         }
 }
 
+// A vertex may lie a little beyond that.
+TEST(WaysRound, AnEdgeEndsWithItsCurve) {
+    straight shape({0, 0, 0}, {1, 0, 0});
+    shape.limit(QEBinterval(0, 5));
+    VERTEX *const first = vertex_at({0, 0, 0}), *const beyond = vertex_at({5.001, 0, 0});
+    for (int const sense : {0, 1}) {
+        EDGE* const edge = sense ? line_between(beyond, first) : line_between(first, beyond);
+        ko_lay(edge, shape, sense);
+        EXPECT_TRUE(detail::curve_range(edge) == QEBinterval(0, 5));
+    }
+}
+
 EDGE* arcBetween(VERTEX* from, VERTEX* to, QEBposition const& centre, bool isLeft) {
     QEBvector const radius = from->geometry()->coords() - centre;
     return new EDGE(from, to, make_curve(ellipse(centre, isLeft ? up : -up, radius, 1.0)), 0);
