@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "platform/kernel/bspline/descent.h"
+#include "platform/kernel/bspline/records.h"
 #include "platform/kernel/runtime/numbers.h"
 
 namespace detail {
@@ -224,7 +225,7 @@ QEBpar_pos foot_walker::step(QEBposition const& point) {
     } else {
         QEBpar_pos guess = m_foot + home_shift(m_foot);
         found = m_target.foot(point, guess);
-        double allowed = m_distance + 1.000001 * point.distance_to_point(m_point) + 1e-12;
+        double allowed = m_distance + 1.000001 * point.distance_to_point(m_point) + tolerance_at(point, 1e-12);
         if (found.place.distance_to_point(point) > allowed) found = m_target.foot(point, NULL_REF);
 
         auto unwrap = [](double& t, double last, double period) {

@@ -155,6 +155,27 @@ TEST(Projection, ACurveAlongASeamStaysOnItsSide) {
         EXPECT_NEAR(bs2_curve_position(range.interpolate(i / 200.0), way.get()).v, side, 1e-3);
 }
 
+// Ten metres out a foot is found again only to a few bits. That must not send the search to the other side.
+TEST(Projection, ACurveAlongASeamStaysOnTheSideWhereItIsToldToStart) {
+    QEBbox const room(QEBposition(-3, -3, -3), QEBposition(3, 3, 3));
+    QEBvector const away(10000, 7000, -5000);
+    spline tube(bs3_surface_make_sur(*cylinder(2), room, 1e-6));
+    bs3_surface_set_closed_v(tube.sur());
+    tube *= translate_transf(away);
+    QEBinterval const range(0, 1);
+    for (int i = 0; i < 20; ++i)
+        for (double const side : {0.0, 2 * pi}) {
+            QEBposition const from = QEBposition(2, 0, 0.1 * i - 2) + away;
+            straight const line(from, QEBunit_vector(0, 0, 1));
+            double in_space = 0, in_parameters = 0;
+            QEBpar_vec home;
+            std::unique_ptr<bs2_curve_def> const way(fit_pcurve_bs2(line, range, tube, 1e-6, in_space, in_parameters,
+                                                                    home, QEBpar_pos(tube.param(from).u, side)));
+            ASSERT_TRUE(way);
+            EXPECT_NEAR(bs2_curve_position(0.5, way.get()).v, side, 1e-6) << i;
+        }
+}
+
 // Feet sought from the last one would end in the wrong fold here, or behind the crease.
 TEST(Projection, FindsItsWayOverFoldsAndCreases) {
     struct row {
